@@ -108,26 +108,24 @@ QStringList WriteObservations(const QString& folder)
     return paths;
 }
 
-void UseBuiltWorker()
+void StartImport(BastolinWindow& bastolin, const JqTest::TempFolder& folder)
 {
     JqShared::SetProgramDirectory(QCoreApplication::applicationDirPath() + "/../suite/Jq");
+    const std::string project = folder.utf8Path("job/net.vezevo");
+    RequireNoError(JqIO::Gnss::WriteProject(project, {}));
+    bastolin.open(project);
+    bastolin.part<DuVazuVa::GnssImportController>().importObservationPaths(
+        WriteObservations(folder.path("raw")), "自动");
 }
 
 void ImportObservations(benchmark::State& state)
 {
-    UseBuiltWorker();
     const JqTest::TempFolder folder;
-    const QStringList paths = WriteObservations(folder.path("raw"));
-    const std::string project = folder.utf8Path("job/net.vezevo");
-    RequireNoError(JqIO::Gnss::WriteProject(project, {}));
     BastolinWindow bastolin;
-    bastolin.open(project);
     const auto& context = bastolin.context;
     for ([[maybe_unused]] auto round : state) {
-        Watch(state, "import", [&] {
-            bastolin.part<DuVazuVa::GnssImportController>().importObservationPaths(paths, "自动");
-            bastolin.finish();
-        });
+        StartImport(bastolin, folder);
+        Watch(state, "import", [&] { bastolin.finish(); });
     }
     state.counters["files"] = double(context.state.project().files.size());
     state.counters["baselines"] = double(context.state.project().tasks.size());
@@ -142,24 +140,10 @@ void ImportObservations(benchmark::State& state)
     });
 }
 
-/// What happens to a job while it runs.
-enum class Interruption { Cancel, Close };
-
-/// Until the window is free again, or gone.
-void Interrupt(BastolinWindow& bastolin, Interruption how)
+std::any StartBaselines(BastolinWindow& bastolin)
 {
-    if (how == Interruption::Close)
-        bastolin.window.close();
-    else
-        bastolin.context.jobs.cancel();
-    bastolin.finish();
-}
-
-void InterruptBaselines(benchmark::State& state, Interruption how)
-{
-    const ProjectOnDisk disk = SessionOf(68);
-    BastolinWindow bastolin;
-    bastolin.open(disk.project.projectFilePath);
+    const auto disk = std::make_shared<ProjectOnDisk>(SessionOf(68));
+    bastolin.open(disk->project.projectFilePath);
     bastolin.part<DuVazuVa::GnssBaselineRunController>().setTaskProcessor(SolveAtOnce);
     bastolin.context.ribbon.trigger("gnssProcessAllBaselines");
     const auto isHalfDone = [&] {
@@ -168,24 +152,16 @@ void InterruptBaselines(benchmark::State& state, Interruption how)
                }) > 1000;
     };
     Require(JqTest::waitUntil(isHalfDone, std::chrono::minutes(5)), "no progress");
-    for ([[maybe_unused]] auto round : state)
-        Watch(state, "end", [&] { Interrupt(bastolin, how); });
+    return disk;
 }
 
-void InterruptImport(benchmark::State& state, Interruption how)
+std::any StartImport(BastolinWindow& bastolin)
 {
-    UseBuiltWorker();
-    const JqTest::TempFolder folder;
-    const QStringList paths = WriteObservations(folder.path("raw"));
-    const std::string project = folder.utf8Path("job/net.vezevo");
-    RequireNoError(JqIO::Gnss::WriteProject(project, {}));
-    BastolinWindow bastolin;
-    bastolin.open(project);
-    bastolin.part<DuVazuVa::GnssImportController>().importObservationPaths(paths, "自动");
+    const auto folder = std::make_shared<JqTest::TempFolder>();
+    StartImport(bastolin, *folder);
     const auto* total = bastolin.window.findChild<QProgressBar*>("gnssImportTotal");
     Require(JqTest::waitUntil([&] { return total->value() >= 25; }), "no progress");
-    for ([[maybe_unused]] auto round : state)
-        Watch(state, "end", [&] { Interrupt(bastolin, how); });
+    return folder;
 }
 
 } // namespace
@@ -193,14 +169,9 @@ void InterruptImport(benchmark::State& state, Interruption how)
 void AddBaselineJobs()
 {
     AddJob("Bastolin/import", ImportObservations);
-    for (const auto& [name, how] :
-         {std::pair{"/cancel", Interruption::Cancel}, {"/close", Interruption::Close}}) {
-        AddJob(std::string("Bastolin/import") + name,
-               [how](auto& state) { InterruptImport(state, how); });
-        AddJob(std::string("Bastolin/baselines") + name,
-               [how](auto& state) { InterruptBaselines(state, how); });
-    }
+    AddInterruptions("Bastolin/import", StartImport);
     AddJob("Bastolin/baselines", SolveBaselines);
+    AddInterruptions("Bastolin/baselines", StartBaselines);
 }
 
 } // namespace JqBenchmark

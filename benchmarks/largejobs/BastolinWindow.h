@@ -8,6 +8,8 @@
 
 #include <QApplication>
 
+#include <any>
+
 namespace JqBenchmark {
 
 /// Bastolin's real window, drawn off screen, with answers for whatever would block.
@@ -54,5 +56,25 @@ public:
     DuVazuVa::GnssAdjustmentWindow window;
     DuVazuVa::GnssContext& context = window.context();
 };
+
+/// For a job that is cancelled, and one during which the window is closed: the time until the user
+/// is rid of it. `start` returns in the midst of the job, with all that must outlive this.
+inline void AddInterruptions(const std::string& job, std::any (*start)(BastolinWindow&))
+{
+    for (const bool byClosing : {false, true})
+        AddJob(job + (byClosing ? "/close" : "/cancel"), [=](benchmark::State& state) {
+            std::any data;
+            BastolinWindow bastolin;
+            data = start(bastolin);
+            for ([[maybe_unused]] auto round : state)
+                Watch(state, "end", [&] {
+                    if (byClosing)
+                        bastolin.window.close();
+                    else
+                        bastolin.context.jobs.cancel();
+                    bastolin.finish();
+                });
+        });
+}
 
 } // namespace JqBenchmark

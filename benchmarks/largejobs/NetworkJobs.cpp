@@ -4,6 +4,8 @@
 #include "gnss/SimulatedNetwork.h"
 #include "gnss/store/ProjectFile.h"
 
+#include <QProgressBar>
+
 namespace JqBenchmark {
 
 namespace {
@@ -29,53 +31,97 @@ QByteArray ControlPointTable(const JqTest::SimulatedNetwork& network)
     return table;
 }
 
-/// 10,000 points, all of them control points, and three times as many baselines.
-void AdjustNetwork(benchmark::State& state)
+/// 10,000 points, and three times as many baselines.
+JqTest::SimulatedNetwork LargeNetwork()
 {
-    JqTest::SimulatedNetwork network({.rows = int(state.range(0)), .columns = 100});
+    JqTest::SimulatedNetwork network({.rows = 100, .columns = 100});
     network.project.projection = JqDomain::MakeGaussProjectionSettings(114, 0);
+    return network;
+}
+
+void EditControls(benchmark::State& state)
+{
+    const JqTest::SimulatedNetwork network = LargeNetwork();
     const JqTest::TempFolder folder;
     const std::string path = folder.utf8Path("net.vezevo");
     RequireNoError(JqIO::Gnss::WriteProject(path, network.project));
     const QString table = folder.write("controls.csv", ControlPointTable(network));
-
     BastolinWindow bastolin;
-    Watch(state, "open", [&] { bastolin.open(path); });
+    GnssContext& context = bastolin.context;
     for ([[maybe_unused]] auto round : state) {
+        Watch(state, "open", [&] { bastolin.open(path); });
         Watch(state, "import", [&] {
             Require(bastolin.part<GnssImportController>().importResultPath(table, true), "refused");
             bastolin.finish();
         });
+        Watch(state, "switch", [&] {
+            emit context.requests.toggleControlColumn(2);
+            bastolin.finish();
+        });
+        Watch(state, "save", [&] { bastolin.run("gnssSaveProject"); });
+        Watch(state, "remove", [&] {
+            QStringList names;
+            for (const auto& control : context.state.project().controls)
+                names << ToQString(control.id);
+            emit context.requests.removeControlPoints(names);
+            bastolin.finish();
+        });
+    }
+    Require(context.state.project().controls.empty(), "not removed");
+}
+
+std::shared_ptr<JqTest::TempFolder> OpenControlledNetwork(BastolinWindow& bastolin)
+{
+    JqTest::SimulatedNetwork network = LargeNetwork();
+    for (const auto& point : network.truth)
+        network.AddTarget(point.first);
+    auto folder = std::make_shared<JqTest::TempFolder>();
+    const std::string path = folder->utf8Path("net.vezevo");
+    RequireNoError(JqIO::Gnss::WriteProject(path, network.project));
+    bastolin.open(path);
+    return folder;
+}
+
+std::any StartAdjustment(BastolinWindow& bastolin)
+{
+    const auto folder = OpenControlledNetwork(bastolin);
+    bastolin.context.ribbon.trigger("gnssSpatialRigidAdjustment");
+    const auto* bar = bastolin.context.statusBar.findChild<QProgressBar*>();
+    Require(JqTest::waitUntil([&] { return bar->value() > 0; }), "no progress");
+    return folder;
+}
+
+void Adjust(benchmark::State& state)
+{
+    BastolinWindow bastolin;
+    const auto folder = OpenControlledNetwork(bastolin);
+    for ([[maybe_unused]] auto round : state) {
         for (const auto& [name, command] : {std::pair{"free", "gnssFreeAdjustment"},
                                             {"weighted", "gnssWeightedAdjustment"},
                                             {"rigid", "gnssSpatialRigidAdjustment"},
                                             {"plane", "gnssPlanarRigidAdjustment"},
-                                            {"seven", "gnssSevenParameters"}}) {
+                                            {"seven", "gnssSevenParameters"}})
             Watch(state, name, [&] { bastolin.run(command); });
-            std::fprintf(stderr, "%s\n", name);
-        }
         for (const auto& page : GnssPages())
             if (bastolin.context.pages.page(page.id))
-                Watch(state, std::string("page_") + page.title, [&] {
+                Watch(state, page.title, [&] {
                     bastolin.context.pages.showPage(page.id);
                     bastolin.finish();
                 });
-        Watch(state, "save", [&] { bastolin.run("gnssSaveProject"); });
     }
-    for (int i = 0; i < bastolin.answers.boxes().size(); ++i)
-        std::fprintf(stderr, "%s\n",
-                     bastolin.answers.boxes()[i].text.left(300).toUtf8().constData());
+    using enum JqDomain::Gnss::AdjustmentMode;
+    for (const auto mode : {Free, Weighted, Rigid, TwoDimensional})
+        Require(bastolin.context.state.currentResult(mode),
+                "no result: " + bastolin.answers.lastBox().text.toStdString());
 }
 
 } // namespace
 
 void AddNetworkJobs()
 {
-    benchmark::RegisterBenchmark("Bastolin/network", AdjustNetwork)
-        ->Arg(10)
-        ->Arg(100)
-        ->Iterations(1)
-        ->Unit(benchmark::kMillisecond);
+    AddJob("Bastolin/controls", EditControls);
+    AddJob("Bastolin/adjustments", Adjust);
+    AddInterruptions("Bastolin/adjustments", StartAdjustment);
 }
 
 } // namespace JqBenchmark

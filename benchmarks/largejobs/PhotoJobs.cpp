@@ -64,21 +64,36 @@ QString WriteFlight(const TempFolder& folder)
     return folder.write("F1/a.MRK", mrk);
 }
 
+/// A project with the flight, and what it needs.
+struct FlightProject {
+    explicit FlightProject(BastolinWindow& bastolin)
+    {
+        PrepareTrajectory(worker);
+        const std::string mrk = ToUtf8StdString(WriteFlight(folder));
+        bastolin.open(disk.project.projectFilePath);
+        auto& state = bastolin.context.state;
+        state.finishEdit(state.controller().ImportDroneFlight({mrk}));
+    }
+
+    ScriptedWorker worker;
+    TempFolder folder;
+    ProjectOnDisk disk = BaseAndDrone();
+};
+
+std::any StartPhotos(BastolinWindow& bastolin)
+{
+    const auto flight = std::make_shared<FlightProject>(bastolin);
+    bastolin.run("gnssDroneCalculatePhotos"); // with the trajectory
+    bastolin.context.ribbon.trigger("gnssDroneCalculatePhotos");
+    return flight;
+}
+
 void ComputePhotos(benchmark::State& state)
 {
-    const ScriptedWorker worker;
-    PrepareTrajectory(worker);
-    const TempFolder folder;
-    const std::string mrk = ToUtf8StdString(WriteFlight(folder));
-    const ProjectOnDisk disk = BaseAndDrone();
     BastolinWindow bastolin;
-    bastolin.open(disk.project.projectFilePath);
-    auto& controller = bastolin.context.state.controller();
+    const FlightProject flight(bastolin);
+    const TempFolder& folder = flight.folder;
     for ([[maybe_unused]] auto round : state) {
-        Watch(state, "import", [&] {
-            bastolin.context.state.finishEdit(controller.ImportDroneFlight({mrk}));
-            bastolin.finish();
-        });
         Watch(state, "photos", [&] { bastolin.run("gnssDroneCalculatePhotos"); });
         Watch(state, "again", [&] { bastolin.run("gnssDroneCalculatePhotos"); });
         Watch(state, "export", [&] {
@@ -94,6 +109,7 @@ void ComputePhotos(benchmark::State& state)
 void AddPhotoJobs()
 {
     AddJob("Bastolin/photos", ComputePhotos);
+    AddInterruptions("Bastolin/photos", StartPhotos);
 }
 
 } // namespace JqBenchmark

@@ -1,6 +1,7 @@
 #include "editors/GnssControlPointController.h"
 
 #include "tables/ControlPointTexts.h"
+#include "tables/GnssTexts.h"
 #include "tables/SwitchColumn.h"
 
 namespace DuVazuVa {
@@ -78,7 +79,7 @@ void GnssControlPointController::removeFromStation(const QString& name)
     if (m_state.isLocked())
         return;
     const QString station = name;
-    if (m_state.finishEdit(m_controller.RemoveControlPoint(ToUtf8StdString(station)))) {
+    if (m_state.finishEdit(m_controller.RemoveControlPoints({ToUtf8StdString(station)}))) {
         m_state.appendLog("已从控制点删除：" + station);
         m_context.selection.selectItem(station, false);
     }
@@ -88,18 +89,10 @@ void GnssControlPointController::removePoints(const QStringList& names)
 {
     if (m_state.isLocked())
         return;
-    QStringList removed;
-    std::string error;
-    for (const QString& name : names) {
-        error = m_controller.RemoveControlPoint(ToUtf8StdString(name));
-        if (!error.empty())
-            break;
-        removed << name;
-    }
-
-    if (!removed.isEmpty()) {
+    const std::string error = m_controller.RemoveControlPoints(ToUtf8List(names));
+    if (error.empty()) {
+        m_state.appendLog(QString("已删除 %1 个控制点，相关成果待重算").arg(names.size()));
         m_context.selection.selectControlRows({});
-        m_state.appendLog(QString("已删除 %1 个控制点，相关成果待重算").arg(removed.size()));
     }
     m_state.finishEdit(error);
 }

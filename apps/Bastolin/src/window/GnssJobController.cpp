@@ -20,6 +20,13 @@ struct Awaited {
 
 constexpr std::chrono::milliseconds UnnoticedWait(300);
 
+/// Handles what comes from other threads too, but leaves clicks, keys and closing for later.
+void PaintMeanwhile()
+{
+    QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents |
+                                    QEventLoop::WaitForMoreEvents);
+}
+
 } // namespace
 
 GnssJobController::GnssJobController(GnssStateController& state, GnssStatusBar& statusBar)
@@ -57,8 +64,7 @@ std::string GnssJobController::await(const std::function<std::string(GnssProject
         },
         [&outcome](Awaited result) { outcome = std::move(result); });
     while (!outcome)
-        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents |
-                                        QEventLoop::WaitForMoreEvents);
+        PaintMeanwhile();
     if (const auto& changed = outcome->controller) {
         // Screenings may have ended meanwhile. A stale one is refused.
         (void)changed->AcceptScreeningResult(m_state.controller().ScreeningResult());
@@ -82,7 +88,7 @@ void GnssJobController::cancelAndWait()
 {
     while (m_job.isRunning()) { // a completion may start the next job
         cancel();
-        m_job.waitForFinished();
+        PaintMeanwhile();
     }
 }
 

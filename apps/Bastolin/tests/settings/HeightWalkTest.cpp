@@ -145,7 +145,7 @@ private:
             if (project().Project().controls.empty())
                 return;
             const auto name = project().Project().controls.back().id;
-            said(project().RemoveControlPoint(name));
+            said(project().RemoveControlPoints({name}));
             typed.erase(name);
         });
     }

@@ -7,6 +7,7 @@
 #include "gnss/baselines/TaskParticipation.h"
 #include "gnss/conversion/ComputedTargets.h"
 #include "gnss/quality/ResultWarnings.h"
+#include "text/NameList.h"
 
 #include <set>
 
@@ -144,12 +145,15 @@ std::string GnssProjectController::AddControlFromStation(const std::string& name
     });
 }
 
-std::string GnssProjectController::RemoveControlPoint(const std::string& name)
+std::string GnssProjectController::RemoveControlPoints(const Ids& names)
 {
     return Edit([&](ProjectRecord& project) -> std::optional<Change> {
-        if (!std::erase_if(project.controls, [&](const auto& point) { return point.id == name; }))
+        const std::set<std::string> listed(names.begin(), names.end());
+        if (!std::erase_if(project.controls,
+                           [&](const auto& point) { return listed.contains(point.id); }))
             return {};
-        return Change{"从控制点删除：" + name, Reach::Inputs, Saving::Later};
+        return Change{"从控制点删除：" + JqShared::ListNames(names, "点"), Reach::Inputs,
+                      Saving::Later};
     });
 }
 

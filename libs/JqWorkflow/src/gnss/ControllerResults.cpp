@@ -208,26 +208,40 @@ bool GnssProjectController::AcceptResult(AdjustmentResult result)
 
 void GnssProjectController::StoreResult(AdjustmentResult result)
 {
-    if (result.mode == AdjustmentMode::Free)
+    auto& results = m_results.adjustments->results;
+    if (result.mode == AdjustmentMode::Free) {
         m_results.sevenParameters = {};
+        for (AdjustmentResult& other : results) {
+            if (IsValidAt(other, m_revision))
+                other.freeResult.reset();
+        }
+    }
+    result.freeResult.reset();
     const auto slot = std::size_t(result.mode);
     result.rawQuality = m_observationQuality;
-    m_results.adjustments->results[slot] = std::move(result);
+    results[slot] = std::move(result);
     m_results.stamps[slot] = ++m_results.acceptCounter;
 }
 
+// A large one isn't copied again for each result that is accepted after it.
 void GnssProjectController::ShareFreeNetworkResult()
 {
     if (!HasCurrentResult(AdjustmentMode::Free))
         return;
     std::shared_ptr<const AdjustmentResult> shared;
+    std::vector<AdjustmentResult*> lacking;
     for (AdjustmentResult& result : m_results.adjustments->results) {
         if (result.mode == AdjustmentMode::Free || !IsValidAt(result, m_revision))
             continue;
-        if (!shared)
-            shared = std::make_shared<const AdjustmentResult>(Result(AdjustmentMode::Free));
-        result.freeResult = shared;
+        if (result.freeResult && result.freeResult->revision == m_revision)
+            shared = result.freeResult;
+        else
+            lacking.push_back(&result);
     }
+    if (!shared && !lacking.empty())
+        shared = std::make_shared<const AdjustmentResult>(Result(AdjustmentMode::Free));
+    for (AdjustmentResult* result : lacking)
+        result->freeResult = shared;
 }
 
 bool GnssProjectController::AcceptSevenParameterResult(JqDomain::Gnss::SevenParameterResult result)

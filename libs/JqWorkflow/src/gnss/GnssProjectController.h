@@ -139,7 +139,7 @@ public:
     [[nodiscard]] std::string SetControlConstraints(const ControlConstraintBatch& batch);
     /// With the coordinates of its row in `StationCoordinateRows`; refuses one without a height.
     [[nodiscard]] std::string AddControlFromStation(const std::string& name);
-    [[nodiscard]] std::string RemoveControlPoint(const std::string& name);
+    [[nodiscard]] std::string RemoveControlPoints(const Ids& names);
     /// `index` counts in the project's baselines. The choice overrides that of the baseline's task.
     [[nodiscard]] std::string SetBaselineUse(std::size_t index, bool enabled);
     /// Removes tasks and baselines for good, and returns how many ids that were. On 0, `LastError`

@@ -103,7 +103,10 @@ TEST(ControllerResults, EachEditOutdatesExactlyWhatDependsOnIt)
         {"批量修改控制点约束", "--------",
          [](auto& c) { return c.SetControlConstraints({.vertical = false}); }},
         {"从站点添加控制点：P5", "--------", [](auto& c) { return c.AddControlFromStation("P5"); }},
-        {"从控制点删除：P9", "--------", [](auto& c) { return c.RemoveControlPoint("P9"); }},
+        {"从控制点删除：P1、P9", "--------",
+         [](auto& c) {
+             return c.RemoveControlPoints({"P1", "P9"});
+         }},
         {"停用基线：P1-P2", "--------", [](auto& c) { return c.SetBaselineUse(0, false); }},
         {"删除基线：P1-P2、P4-P1", "--------",
          [](auto& c) {
@@ -134,7 +137,7 @@ TEST(ControllerResults, RefusedAndIdleEditsChangeNothing)
         {"", Settings([](auto&) {})},
         {"", [](auto& c) { return c.SetControlConstraints({.horizontal = true}); }},
         {"", [](auto& c) { return c.AddControlFromStation("P1"); }},
-        {"", [](auto& c) { return c.RemoveControlPoint("P2"); }},
+        {"", [](auto& c) { return c.RemoveControlPoints({"P2"}); }},
         {"", [](auto& c) { return c.SetBaselineUse(0, true); }},
         {"站点不存在", [](auto& c) { return c.AddControlFromStation("Q"); }},
         {"设置网参考因子必须为正数",
@@ -184,7 +187,7 @@ TEST(ControllerResults, DropsWhatJobsComputedFromAnOlderProject)
 {
     Controller c = FullyComputed();
     const Controller old = c;
-    ASSERT_EQ(c.RemoveControlPoint("P9"), "");
+    ASSERT_EQ(c.RemoveControlPoints({"P9"}), "");
     EXPECT_FALSE(c.AcceptResult(old.Result(Free)));
     EXPECT_FALSE(c.AcceptScreeningResult(old.ScreeningResult()));
     EXPECT_FALSE(c.AcceptPlanarScreeningResult(old.PlanarScreeningResult()));
@@ -202,6 +205,16 @@ TEST(ControllerResults, DropsWhatJobsComputedFromAnOlderProject)
     Adjust(c, Rigid); // the same revision, but a newer source
     EXPECT_FALSE(c.AcceptPlaneResult(planes));
     EXPECT_EQ(c.Revision(), old.Revision() + 1);
+}
+
+TEST(ControllerResults, AFreeNetworkThatIsComputedAgainGoesWithTheOthersToo)
+{
+    Controller c = FullyComputed();
+    AdjustmentResult again = c.Result(Free);
+    again.message = "again";
+    ASSERT_TRUE(c.AcceptResult(again));
+    for (const AdjustmentMode mode : {Weighted, Rigid, TwoDimensional})
+        EXPECT_EQ(c.Result(mode).freeResult->message, "again");
 }
 
 TEST(ControllerResults, TheOrderOfAcceptanceDecidesWhatIsShown)
