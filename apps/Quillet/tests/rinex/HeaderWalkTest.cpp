@@ -170,7 +170,7 @@ private:
         });
         step("删除行", 1, [this] {
             if (files.currentRow() >= 0)
-                placed.remove(sourceOf(files.currentRow()));
+                placed.remove(chosenFile(files.currentRow()));
             press(window, "删除行");
         });
         step("改正点号", 5, [this] { typeName(); });
@@ -233,11 +233,14 @@ private:
     {
         return QDir(folder.path()).relativeFilePath(files.item(row, 7)->text());
     }
-    QString sourceOf(int row)
+    /// The file that was chosen. It may be a copy that an earlier run made of another day's file.
+    QString chosenFile(int row)
     {
-        const QString shown = shownFile(row);
-        return copies.contains(shown) ? copies[shown] : shown;
+        const auto file =
+            files.item(row, 7)->data(Qt::UserRole).value<JqDomain::RinexObservationInfo>();
+        return QDir(folder.path()).relativeFilePath(QString::fromStdString(file.path));
     }
+    QString sourceOf(int row) { return copies.value(chosenFile(row), chosenFile(row)); }
     const Original& originalOf(int row) { return originals.at(sourceOf(row)); }
 
     /// Nothing for a name that the open file hasn't.
@@ -254,7 +257,7 @@ private:
     void modify()
     {
         struct Item {
-            QString source;
+            QString chosen;
             Place place;
         };
         std::vector<Item> items;
@@ -262,12 +265,12 @@ private:
         for (int row = 0; row < files.rowCount(); ++row)
             if (const auto place = knownPlace(row);
                 place && files.item(row, 0)->checkState() == Qt::Checked) {
-                const QString source = sourceOf(row);
-                items.push_back({source, *place});
-                const Place rough = PlaceIn(disk[source]);
-                const bool isKnown = rough.x != 0 || placed.contains(source);
+                const QString chosen = chosenFile(row);
+                items.push_back({chosen, *place});
+                const Place rough = PlaceIn(disk[chosen]);
+                const bool isKnown = rough.x != 0 || placed.contains(chosen);
                 isMisplaced |=
-                    isKnown && Distance(*place, rough.x != 0 ? rough : placed[source]) > 100;
+                    isKnown && Distance(*place, rough.x != 0 ? rough : placed[chosen]) > 100;
             }
         const QString output = QDir(folder.path()).relativeFilePath(outputFolder());
         agreed = true;
@@ -279,14 +282,15 @@ private:
             return;
         ASSERT_TRUE(waitUntil([&] { return answers.lastBox().text.contains("修改完成"); }));
         EXPECT_FALSE(isMisplaced && !asked) << "A wrong place without a question";
-        for (const auto& [source, place] : items) {
+        for (const auto& [chosen, place] : items) {
+            const QString source = copies.value(chosen, chosen);
             const QString copy = output + '/' + source.section('/', -1);
-            if (disk.contains(copy) && copies.value(copy) != source)
-                continue; // another file's
+            if (chosen == copy || (disk.contains(copy) && copies.value(copy) != source))
+                continue; // it would replace itself, or another file
             expectCopy(copy, source, place);
             copies[copy] = source;
-            if (!placed.contains(source))
-                placed.insert(source, place);
+            if (!placed.contains(chosen))
+                placed.insert(chosen, place);
             const QString navigation = navigationOf(copy);
             if (!disk.contains(navigation))
                 disk[navigation] = disk[navigationOf(source)];
@@ -362,7 +366,7 @@ private:
             EXPECT_TRUE(folder.read(name) == disk[name]) << name.toStdString();
         QSet<QString> listed;
         for (int row = 0; row < files.rowCount(); ++row) {
-            EXPECT_FALSE(listed.contains(sourceOf(row)))
+            EXPECT_FALSE(listed.contains(sourceOf(row)) && !copies.contains(chosenFile(row)))
                 << "twice: " << sourceOf(row).toStdString();
             listed << sourceOf(row);
             const Place place = PlaceIn(disk[shownFile(row)]);
