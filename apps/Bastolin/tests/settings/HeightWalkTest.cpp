@@ -245,6 +245,12 @@ private:
         inDialog("投影面高", 2, [this] {
             find<QLineEdit>("projectionHeight").setText(any(QStringList{"0", "300"}));
         });
+        inDialog("常量高程异常", 2, [this] {
+            const bool used = !oneIn(3);
+            find<QCheckBox>("projectionAnomalyEnabled").setChecked(used);
+            if (used)
+                find<QLineEdit>("projectionHeightAnomaly").setText("20");
+        });
         inDialog("恢复默认设置", 1, [this] { pressNamed("coordinateResetDefaults"); });
         for (const char* box : {"应用平面参数", "应用高程参数"})
             inDialog(box, 1, [this, box] { press(*dialog, box); });
@@ -319,6 +325,8 @@ private:
     void checkKnownPoints()
     {
         for (const ControlPoint& control : project().Project().controls) {
+            expectNear("控制点位置 " + control.id,
+                       Length(control.coordinate - network.truth.at(control.id)), 0, 0.2);
             const auto entry = typed.find(control.id);
             if (entry == typed.end())
                 continue;
