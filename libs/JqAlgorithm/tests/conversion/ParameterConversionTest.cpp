@@ -101,6 +101,9 @@ TEST_F(SiteGrid, WhatTheProgramComputedTellsNoParameters)
     EXPECT_EQ(result.check.residuals.size(), 4u);
     EXPECT_NEAR(result.check.settings.forward.Ra, PlantedRotation, 1e-10);
     EXPECT_NEAR(result.check.settings.forward.a, 2e-5, 1e-10);
+
+    project.controls = {computed};
+    EXPECT_EQ(Convert().message, "四参数拟合不可用：目标坐标由程序算出，请填写已知坐标");
 }
 
 TEST_F(SiteGrid, WithoutAHeightFitTheHeightsStayEllipsoidal)

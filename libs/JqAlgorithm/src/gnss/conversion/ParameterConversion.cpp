@@ -123,6 +123,16 @@ AdjustmentResult AdjustFreely(const Project& project, const CancelCallback& canc
     return RunConstrainedAdjustment(positioned, AdjustmentMode::Free, {.cancel = cancel}, quality);
 }
 
+std::string WhyNotFitted(const Project& project, std::ptrdiff_t known, bool ControlPoint::*ticked)
+{
+    if (known == 1)
+        return TooFewPointsText;
+    const bool hasTicked = std::ranges::any_of(project.controls, [&](const ControlPoint& control) {
+        return control.hasTarget && control.*ticked;
+    });
+    return hasTicked ? "目标坐标由程序算出，请填写已知坐标" : "未启用";
+}
+
 std::vector<ConvertedPointRow> ConvertPoints(const std::vector<AdjustedPoint>& points,
                                              const ParameterConversionResult& check,
                                              const CancelCallback& cancel)
@@ -161,8 +171,8 @@ ParameterConversionResult CheckControlPointsBeforeAdjustment(const Project& proj
         const auto planeCount = std::ranges::count_if(project.controls, &ControlPoint::FitsPlane);
         const auto heightCount = std::ranges::count_if(project.controls, &ControlPoint::FitsHeight);
         if (planeCount <= 1 && heightCount <= 1) {
-            result.planeText = planeCount == 1 ? TooFewPointsText : "未启用";
-            result.heightText = heightCount == 1 ? TooFewPointsText : "未启用";
+            result.planeText = WhyNotFitted(project, planeCount, &ControlPoint::targetHorizontal);
+            result.heightText = WhyNotFitted(project, heightCount, &ControlPoint::targetVertical);
             result.message = "二维平面至少启用 2 个有效共同点；高程按所选模型检查点数";
         } else if (freeResult) {
             FitBothGroups(project, *freeResult, cancel, result);
