@@ -1,5 +1,6 @@
 // Edits of control points and baselines.
 #include "Errors.h"
+#include "FindRecord.h"
 #include "gnss/GnssProjectController.h"
 #include "gnss/NetworkFileImport.h"
 #include "gnss/ObservedNetwork.h"
@@ -49,6 +50,17 @@ ControlPoint ControlPointFromRow(const Project& project, const CoordinateRow& ro
         point.SetTargetHeight(isConverted ? row.targetHeight : std::nullopt);
     }
     return point;
+}
+
+/// A plane adjustment finds X, Y and H themselves, from known ones. Its positions follow from them
+/// by the settings of that time, and lead to other X, Y once those were corrected.
+void TakeAdjustedTarget(const AdjustmentResult& result, CoordinateRow& row)
+{
+    const auto* point = JqShared::FindRecord(result.points, &AdjustedPoint::name, row.name);
+    if (row.planeOrigin == TargetOrigin::Adjusted)
+        row.plane = std::array{point->plane[0], point->plane[1]};
+    if (row.targetHeightOrigin == TargetOrigin::Adjusted)
+        row.targetHeight = point->plane[2];
 }
 
 /// Returns the ids that were there.
@@ -140,7 +152,10 @@ std::string GnssProjectController::AddControlFromStation(const std::string& name
         Require(row->height.has_value(),
                 "该站点没有三维平差成果，或平差时未约束高程，无法添加为控制点。"
                 "请先执行自由网平差或约束高程的三维平差");
-        project.controls.push_back(ControlPointFromRow(project, *row));
+        CoordinateRow taken = *row;
+        if (taken.planeOrigin == TargetOrigin::Adjusted)
+            TakeAdjustedTarget(*LastAccepted(Wanted::Any), taken);
+        project.controls.push_back(ControlPointFromRow(project, taken));
         return Change{"从站点添加控制点：" + name, Reach::Inputs, Saving::Later};
     });
 }

@@ -178,8 +178,6 @@ TEST(ControllerResults, KeptResultsFollowTheNewGradeAndProjection)
     EXPECT_EQ(kept.qualityChecks.summary, fresh.qualityChecks.summary);
     EXPECT_EQ(kept.freeResult->qualityChecks.gradeCode, "三等");
     EXPECT_EQ(c.QualityChecks(Rigid).gradeCode, "三等");
-    EXPECT_EQ(c.StationCoordinateRows()[0].plane->at(1), east) << "of the outdated plane result";
-    Adjust(c, Rigid);
     EXPECT_LT(c.StationCoordinateRows()[0].plane->at(1), east - 280000); // three degrees at 30° N
 }
 
@@ -271,8 +269,8 @@ TEST(ControllerResults, HeightsAreThoseOfTheSpatialResultBeforeAPlaneOne)
     EXPECT_FALSE(added.hasTargetHeight) << "nothing converts heights";
 }
 
-// Its positions follow from the known X, Y by the settings of that time, and were 158 m off.
-TEST(ControllerResults, APlaneResultKeepsItsCoordinatesWhenTheSettingsAreCorrected)
+// Though the settings, which gave it positions 158 m off, have been corrected since.
+TEST(ControllerResults, AddedPointsHaveWhatThePlaneResultFound)
 {
     for (const bool holdsHeights : {false, true}) {
         SimulatedNetwork network;

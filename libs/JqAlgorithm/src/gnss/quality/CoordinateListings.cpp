@@ -86,19 +86,6 @@ bool TakeAdjusted(const AdjustmentResult& result, const AdjustedPoint& point, Co
     return result.positioned;
 }
 
-/// A plane adjustment finds X, Y and H themselves, from known ones. Its positions follow from them
-/// by the settings of that time; with others they would lead to other X, Y.
-void TakeAdjustedTarget(const AdjustedPoint& point, CoordinateRow& row)
-{
-    const auto& [north, east, height] = point.plane;
-    row.plane = std::array{north, east};
-    row.planeOrigin = TargetOrigin::Adjusted;
-    if (point.hasHeight) {
-        row.targetHeight = height;
-        row.targetHeightOrigin = TargetOrigin::Adjusted;
-    }
-}
-
 /// The coordinates of points that no adjustment has given any.
 class UnadjustedPoints {
 public:
@@ -280,8 +267,11 @@ std::vector<CoordinateRow> CoordinateRows(const Project& project, const Adjustme
             placement.Complete(row);
         else
             row.message = "缺少绝对坐标基准";
-        if (point && result->mode == AdjustmentMode::TwoDimensional)
-            TakeAdjustedTarget(*point, row);
+        if (point && result->mode == AdjustmentMode::TwoDimensional) {
+            row.planeOrigin = TargetOrigin::Adjusted;
+            if (point->hasHeight)
+                row.targetHeightOrigin = TargetOrigin::Adjusted;
+        }
         if (point && !heightsUsable)
             WithholdHeight(row);
     }
