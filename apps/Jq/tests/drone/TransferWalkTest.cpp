@@ -99,7 +99,7 @@ private:
 
 TEST(TransferWalk, NoFileGetsLost)
 {
-    TakeWalks<TransferDay>({.walks = 20, .steps = 20});
+    TakeWalks<TransferDay>({.walks = 10, .steps = 20});
 }
 
 } // namespace

@@ -366,9 +366,11 @@ private:
             EXPECT_TRUE(folder.read(name) == disk[name]) << name.toStdString();
         QSet<QString> listed;
         for (int row = 0; row < files.rowCount(); ++row) {
-            EXPECT_FALSE(listed.contains(sourceOf(row)) && !copies.contains(chosenFile(row)))
-                << "twice: " << sourceOf(row).toStdString();
-            listed << sourceOf(row);
+            const QString chosen = chosenFile(row), original = sourceOf(row);
+            const bool isItsCopy =
+                chosen.startsWith(original.section('/', 0, -2) + "/modifyRinex/");
+            EXPECT_FALSE(listed.contains(chosen) || isItsCopy) << "twice: " << chosen.toStdString();
+            listed << chosen;
             const Place place = PlaceIn(disk[shownFile(row)]);
             const auto [latitude, longitude, height] =
                 JqAlgorithm::CartesianToGeodetic({place.x, place.y, place.z});
