@@ -3,9 +3,11 @@
 #include "FailWith.h"
 #include "jobs/ParallelFor.h"
 #include "text/Utf8.h"
+#include "view/FirstDraws.h"
 
 #include <osgUtil/CullVisitor>
 
+#include <array>
 #include <numeric>
 #include <random>
 #include <utility>
@@ -19,14 +21,33 @@ namespace {
 constexpr std::uint64_t ResidentOverviewBudget = 100'000;
 constexpr std::uint32_t ShuffleSeed = 0x4A514C41; // "JQLA"
 
-/// The diameter of the box's sphere on the screen. The visitor's own `pixelSize` also grows with
-/// the width of a perspective view, so that a cloud would thin out when the view is split.
-double PixelDiameter(osgUtil::CullVisitor& visitor, const osg::BoundingBox& box)
+/// The area of the box on the screen, all of it as large as its nearest corner. The visitor's own
+/// `pixelSize` also grows with the width of a perspective view, so that a cloud would thin out when
+/// the view is split, and it takes a narrow strip for a square.
+double PixelArea(osgUtil::CullVisitor& visitor, const osg::BoundingBox& box)
 {
-    const osg::Matrix& projection = *visitor.getProjectionMatrix();
-    const osg::Vec4d clip =
-        osg::Vec4d(box.center(), 1) * *visitor.getModelViewMatrix() * projection;
-    return std::abs(box.radius() * projection(1, 1) * visitor.getViewport()->height() / clip.w());
+    const osg::Matrixd toClip = *visitor.getModelViewMatrix() * *visitor.getProjectionMatrix();
+    const osg::Viewport& viewport = *visitor.getViewport();
+    const osg::Vec4d center = osg::Vec4d(box.center(), 1) * toClip;
+    double nearest = center.w();
+    std::array<osg::Vec2d, 3> edges;
+    for (int axis = 0; axis < 3; ++axis) {
+        osg::Vec4d edge;
+        edge[axis] = box._max[axis] - box._min[axis];
+        edge = edge * toClip;
+        nearest -= std::abs(edge.w()) / 2;
+        edges[axis] = {(edge.x() - center.x() / center.w() * edge.w()) * viewport.width() / 2,
+                       (edge.y() - center.y() / center.w() * edge.w()) * viewport.height() / 2};
+    }
+    if (nearest <= 0)
+        return HUGE_VAL;
+    double area = 0;
+    for (int axis = 0; axis < 3; ++axis) {
+        const osg::Vec2d& one = edges[axis];
+        const osg::Vec2d& other = edges[(axis + 1) % 3];
+        area += std::abs(one.x() * other.y() - one.y() * other.x());
+    }
+    return area / (nearest * nearest);
 }
 
 /// Never culls, but draws only as many of a block's shuffled points as its size calls for.
@@ -44,10 +65,11 @@ public:
         osg::Geometry* geometry = drawable->asGeometry();
         if (!cullVisitor || !geometry || geometry->getNumPrimitiveSets() == 0)
             return false;
-        const double pixels = PixelDiameter(*cullVisitor, geometry->getBoundingBox());
+        const double pixels =
+            PixelArea(*cullVisitor, geometry->getBoundingBox()) * *m_densityScale * *m_densityScale;
         // The bound stays that of all points: a new count doesn't dirty it.
         auto& drawn = static_cast<osg::DrawArrays&>(*geometry->getPrimitiveSet(0));
-        drawn.setCount(ResidentDrawCount(pixels * *m_densityScale, drawn.getCount(),
+        drawn.setCount(ResidentDrawCount(pixels, drawn.getCount(),
                                          int(geometry->getVertexArray()->getNumElements())));
         return false;
     }
@@ -58,9 +80,9 @@ private:
 
 } // namespace
 
-int ResidentDrawCount(double pixelSize, int current, int total)
+int ResidentDrawCount(double pixels, int current, int total)
 {
-    const double wanted = std::max(2 * pixelSize * pixelSize, 256.0);
+    const double wanted = std::max(2 * pixels, 256.0);
     if (!(wanted < total))
         return total;
     const int target = int(wanted);
@@ -162,6 +184,7 @@ void DirectLasPointCloudData::addResidentBlock(const std::vector<PointCloudPacka
         display.add(points[index], origin);
 
     const PointBlockNode node(display.positions);
+    DrawInPortions(*node.node());
     node.geometry().setCullCallback(new ResidentPointCull(m_densityScale));
     m_residentBlocks.push_back({node, std::move(display)});
     paint(m_residentBlocks.back());

@@ -7,9 +7,9 @@
 
 namespace Terrolan {
 
-/// How many of a resident block's `total` points to draw when its bounding sphere has this pixel
-/// size. Small changes keep the `current` count, so that the picture doesn't flicker.
-int ResidentDrawCount(double pixelSize, int current, int total);
+/// How many of a resident block's `total` points to draw when it covers so many pixels. Small
+/// changes keep the `current` count, so that the picture doesn't flicker.
+int ResidentDrawCount(double pixels, int current, int total);
 
 /// The display of LAS and LAZ files that are held in memory: an overview, and all points as
 /// resident blocks, which thin out with their size on the screen. One thread at a time may use it.

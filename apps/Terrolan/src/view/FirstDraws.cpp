@@ -1,58 +1,71 @@
 #include "view/FirstDraws.h"
 
+#include <osgUtil/GLObjectsVisitor>
+
 #include <algorithm>
-#include <climits>
+#include <utility>
 
 namespace Terrolan {
 
-namespace {
+using Clock = std::chrono::steady_clock;
 
-FirstDraws* Current = nullptr;
-
+/// Keeps a node out of the picture until its textures and buffers have been sent. That is done
+/// between frames: a texture that is sent while others are drawn costs several times as much.
 class WaitForTurn final : public osg::NodeCallback {
 public:
-    void operator()(osg::Node* node, osg::NodeVisitor* visitor) override
+    void operator()(osg::Node* node, osg::NodeVisitor* visitor) override;
+
+    void send(osg::Node& node, osgUtil::GLObjectsVisitor& sender)
     {
-        m_isDrawn = m_isDrawn || FirstDraws::Admit();
-        if (m_isDrawn)
-            traverse(node, visitor);
+        node.accept(sender);
+        m_isSent = true;
     }
 
+    static inline FirstDraws* Current = nullptr; // whose frame is being drawn
+
 private:
-    bool m_isDrawn = false;
+    bool m_isSent = false;
 };
 
-} // namespace
+struct FirstDraws::Waiting {
+    osg::ref_ptr<osg::Node> node;
+    osg::ref_ptr<WaitForTurn> turn;
+};
 
-bool FirstDraws::Admit()
+void WaitForTurn::operator()(osg::Node* node, osg::NodeVisitor* visitor)
 {
-    if (!Current || Current->m_left-- > 0)
-        return true;
-    ++Current->m_refused;
-    return false;
+    if (!m_isSent && Current && !Current->m_isEverythingAdmitted)
+        return Current->m_waiting.push_back({node, this});
+    m_isSent = true;
+    traverse(node, visitor);
 }
 
-void FirstDraws::beginFrame()
+FirstDraws::FirstDraws() = default;
+FirstDraws::~FirstDraws() = default;
+
+void FirstDraws::beginFrame(osg::State& state)
 {
-    Current = this;
-    m_left = m_allowed;
-    m_refused = 0;
+    const Clock::time_point begin = Clock::now();
+    // Each frame also draws all that is there already, which mustn't take most of the time.
+    const Clock::duration allowed =
+        std::max<Clock::duration>(std::chrono::milliseconds(100), m_drawingTime / 4);
+    osgUtil::GLObjectsVisitor sender;
+    sender.setState(&state);
+    for (const auto& [node, turn] : std::exchange(m_waiting, {})) {
+        if (Clock::now() - begin > allowed)
+            break;
+        turn->send(*node, sender);
+    }
+    WaitForTurn::Current = this;
+    m_drawingSince = Clock::now();
 }
 
-bool FirstDraws::endFrame(double milliseconds)
+bool FirstDraws::endFrame()
 {
-    constexpr int few = 16;
-    constexpr int frames = 20; // each also draws all that is there already
-    constexpr double quick = 100;
-    Current = nullptr;
-    const int next = milliseconds < quick ? 2 * m_allowed : m_allowed;
-    m_allowed = m_refused > 0 ? std::max(next, m_refused / frames) : few;
-    return m_refused > 0;
-}
-
-void FirstDraws::admitAll()
-{
-    m_allowed = INT_MAX / 2; // may be doubled
+    WaitForTurn::Current = nullptr;
+    m_isEverythingAdmitted = false;
+    m_drawingTime = Clock::now() - m_drawingSince;
+    return !m_waiting.empty();
 }
 
 void DrawInPortions(osg::Node& node)

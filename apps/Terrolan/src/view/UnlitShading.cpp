@@ -1,5 +1,6 @@
 #include "view/UnlitShading.h"
 
+#include "view/SceneState.h"
 #include "view/UnlitPrograms.h"
 
 #include <osg/Geometry>
@@ -72,6 +73,7 @@ public:
         if (!firstSet || textures.empty())
             return;
 
+        UseBufferObjects(geometry);
         osg::StateSet& state = *geometry.getOrCreateStateSet();
         const UnlitTextureBinding& primary = textures[0];
         const TexCoordSource source = primary.source(*firstSet);

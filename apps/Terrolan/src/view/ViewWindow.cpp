@@ -1,12 +1,14 @@
 #include "view/ViewWindow.h"
 
+#include "view/FirstDraws.h"
+
 #include <QCoreApplication>
-#include <QElapsedTimer>
 #include <QOpenGLContext>
 #include <QOpenGLFunctions>
 #include <QResizeEvent>
 #include <QWheelEvent>
 #include <osgDB/DatabasePager>
+#include <osgViewer/Renderer>
 
 #include <atomic>
 
@@ -48,6 +50,12 @@ void AssignOwnContextId(osg::State& state)
         std::max(settings->getMaxNumberOfGraphicsContexts(), id + 1));
 }
 
+/// A new scene would otherwise go to the graphics whole, before its first frame.
+void SendOnlyWhatIsDrawn(osg::Camera& camera)
+{
+    dynamic_cast<osgViewer::Renderer&>(*camera.getRenderer()).setCompileOnNextDraw(false);
+}
+
 } // namespace
 
 unsigned int NextOsgContextId()
@@ -57,7 +65,8 @@ unsigned int NextOsgContextId()
 }
 
 ViewWindow::ViewWindow(QWindow* parent)
-    : QOpenGLWindow(NoPartialUpdate, parent), m_viewer(new osgViewer::Viewer)
+    : QOpenGLWindow(NoPartialUpdate, parent), m_viewer(new osgViewer::Viewer),
+      m_firstDraws(std::make_unique<FirstDraws>())
 {
     setFormat(ViewFormat());
     m_viewer->setThreadingModel(osgViewer::Viewer::SingleThreaded);
@@ -98,7 +107,7 @@ QImage ViewWindow::captureImage()
     if (!ensureInitialized())
         return {};
     makeCurrent();
-    m_firstDraws.admitAll();
+    m_firstDraws->admitAll();
     paintGL();
     QImage image(deviceSize(), QImage::Format_RGBA8888);
     context()->functions()->glReadPixels(0, 0, image.width(), image.height(), GL_RGBA,
@@ -169,11 +178,10 @@ void ViewWindow::paintGL()
     fitViewport();
     beforeFrame();
     m_graphicsWindow->setDefaultFboId(0);
-    QElapsedTimer clock;
-    clock.start();
-    m_firstDraws.beginFrame();
+    SendOnlyWhatIsDrawn(*m_viewer->getCamera());
+    m_firstDraws->beginFrame(*m_graphicsWindow->getState());
     m_viewer->frame();
-    const bool isIncomplete = m_firstDraws.endFrame(double(clock.elapsed()));
+    const bool isIncomplete = m_firstDraws->endFrame();
     // By itself it frees a few buffers a frame, and so none once the picture rests.
     osg::flushAllDeletedGLObjects(m_graphicsWindow->getState()->getContextID());
     afterFrame();

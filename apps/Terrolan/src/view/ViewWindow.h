@@ -1,13 +1,15 @@
 #pragma once
 
-#include "view/FirstDraws.h"
-
 #include <QImage>
 #include <QOpenGLWindow>
 #include <QTimer>
 #include <osgViewer/Viewer>
 
+#include <memory>
+
 namespace Terrolan {
+
+class FirstDraws;
 
 /// Ids for OpenSceneGraph's graphics contexts: 0, 1, 2 ..., never handed out twice, so that
 /// objects shared between views can't meet the GL names of a window that has gone.
@@ -92,7 +94,7 @@ private:
     osg::ref_ptr<osgViewer::Viewer> m_viewer;
     osg::ref_ptr<osgViewer::GraphicsWindowEmbedded> m_graphicsWindow;
     QTimer m_nextFrame;
-    FirstDraws m_firstDraws;
+    std::unique_ptr<FirstDraws> m_firstDraws;
     QSize m_viewportSize;
     bool m_perspective = false;
     bool m_shutDown = false;

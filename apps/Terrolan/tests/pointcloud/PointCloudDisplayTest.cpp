@@ -249,10 +249,11 @@ TEST_F(PointCloudDisplay, AResidentBlockDrawsAsManyPointsInANarrowViewAsInAWideO
     ASSERT_TRUE(data.buildResidentDisplay({}, nullptr));
     osg::Geometry& block =
         *data.residentRoot()->getChild(0)->asGeode()->getDrawable(0)->asGeometry();
-    // From so far that the block's sphere is 20 pixels across.
+    // From so far that a sphere around the block is 20 pixels across.
     const osg::BoundingBox box = block.getBoundingBox();
     const double distance = box.radius() * 1000 / std::tan(osg::DegreesToRadians(15.0)) / 20;
     const osg::Matrixd view = osg::Matrixd::translate(-box.center() - osg::Vec3(0, 0, distance));
+    const osg::Vec3 size = (box._max - box._min) * (10 / box.radius());
     for (const int width : {3000, 300}) {
         static_cast<osg::DrawArrays&>(*block.getPrimitiveSet(0)).setCount(0);
         const osg::ref_ptr visitor = new osgUtil::CullVisitor;
@@ -262,17 +263,18 @@ TEST_F(PointCloudDisplay, AResidentBlockDrawsAsManyPointsInANarrowViewAsInAWideO
         visitor->pushModelViewMatrix(new osg::RefMatrix(view), osg::Transform::ABSOLUTE_RF);
         block.getCullCallback()->asDrawableCullCallback()->cull(visitor, &block,
                                                                 &visitor->getRenderInfo());
-        EXPECT_NEAR(block.getPrimitiveSet(0)->getNumIndices(), 2 * 20 * 20, 1) << width;
+        const double expected = 2 * size.x() * size.y();
+        EXPECT_NEAR(block.getPrimitiveSet(0)->getNumIndices(), expected, 0.03 * expected) << width;
     }
 }
 
-TEST(ResidentDrawCount, FollowsThePixelSizeWithoutFlicker)
+TEST(ResidentDrawCount, FollowsThePixelsWithoutFlicker)
 {
-    const auto sizeFor = [](double points) { return std::sqrt((points + 0.5) / 2); };
+    const auto pixelsFor = [](double points) { return (points + 0.5) / 2; };
     EXPECT_EQ(ResidentDrawCount(1, 10, 200), 200);
     EXPECT_EQ(ResidentDrawCount(1, 5000, 5000), 256);
-    EXPECT_EQ(ResidentDrawCount(sizeFor(1000), 950, 5000), 950);
-    EXPECT_EQ(ResidentDrawCount(sizeFor(1100), 950, 5000), 1100);
+    EXPECT_EQ(ResidentDrawCount(pixelsFor(1000), 950, 5000), 950);
+    EXPECT_EQ(ResidentDrawCount(pixelsFor(1100), 950, 5000), 1100);
     EXPECT_EQ(ResidentDrawCount(HUGE_VAL, 4990, 5000), 5000);
 }
 

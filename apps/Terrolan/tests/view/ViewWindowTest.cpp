@@ -2,13 +2,16 @@
 
 #include "ViewAtRest.h"
 #include "WindowEvents.h"
+#include "view/FirstDraws.h"
 #include "view/LabelFont.h"
+#include "view/UnlitShading.h"
 
 #include <QThread>
 #include <QWidget>
 #include <gtest/gtest.h>
 #include <osg/Geometry>
 #include <osg/PagedLOD>
+#include <osg/Texture2D>
 #include <osgDB/Registry>
 #include <osgText/Text>
 
@@ -122,6 +125,49 @@ TEST(ViewWindow, PagedTilesJoinWithoutInput)
     window.show();
     ASSERT_TRUE(waitUntil([&] { return tiles->getNumChildren() == 1; }));
     expectRedQuarter(window.captureImage(), window.size());
+}
+
+TEST(ViewWindow, WhatIsDrawnInPortionsJoinsWithoutInputAndWithItsOwnTexture)
+{
+    struct Window : ViewWindow {
+        QImage shown; // by the last frame
+        void afterFrame() override
+        {
+            shown = QImage(deviceSize(), QImage::Format_RGBA8888);
+            glReadPixels(0, 0, shown.width(), shown.height(), GL_RGBA, GL_UNSIGNED_BYTE,
+                         shown.bits());
+        }
+    };
+    const osg::ref_ptr scene = new osg::Group;
+    const QColor colors[] = {Qt::red, Qt::green, Qt::yellow, Qt::white};
+    for (int i = 0; i < 4; ++i) {
+        const osg::ref_ptr image = new osg::Image;
+        image->allocateImage(4, 4, 1, GL_RGB, GL_UNSIGNED_BYTE);
+        image->setColor({colors[i].redF(), colors[i].greenF(), colors[i].blueF(), 1}, 0, 0);
+        for (int texel = 1; texel < 16; ++texel)
+            std::copy_n(image->data(), 3, image->data(texel % 4, texel / 4));
+        const osg::ref_ptr strip =
+            osg::createTexturedQuadGeometry({-1 + 0.5f * i, -1, 0}, {0.5f, 0, 0}, {0, 2, 0});
+        strip->getOrCreateStateSet()->setTextureAttributeAndModes(0, new osg::Texture2D(image));
+        InstallOsgbUnlitShading(strip);
+        const osg::ref_ptr tile = new osg::Group;
+        tile->addChild(strip);
+        DrawInPortions(*tile);
+        scene->addChild(tile);
+    }
+    Window window;
+    window.resize(200, 160);
+    showFromAbove(window, scene);
+    window.show();
+    const auto isComplete = [&] {
+        for (int i = 0; i < 4; ++i)
+            if (window.shown.isNull() || window.shown.pixelColor(25 + 50 * i, 80) != colors[i])
+                return false;
+        return true;
+    };
+    EXPECT_TRUE(waitUntil(isComplete));
+    EXPECT_TRUE(ComesToRest(window));
+    EXPECT_TRUE(isComplete());
 }
 
 TEST(ViewWindow, DrawsLabels)
