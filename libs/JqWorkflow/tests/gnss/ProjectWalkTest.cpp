@@ -4,6 +4,7 @@
 #include "Errors.h"
 #include "gnss/AntennaAssignment.h"
 #include "gnss/BaselineBatch.h"
+#include "gnss/RawFileMaker.h"
 #include "gnss/ScriptedCacheWorker.h"
 #include "gnss/adjustment/PlaneCoordinates.h"
 #include "gnss/baselines/TaskParticipation.h"
@@ -39,6 +40,12 @@ Triple UpAt(int site)
     return ToGeocentric({latitude, longitude, height + 1}, {}) - PlaceOf(site);
 }
 
+/// In seconds of the GPS week that began on 2024-04-28.
+int SessionStart(int session)
+{
+    return 86400 * (session % 7) + 7200 * (1 + session / 7);
+}
+
 /// A receiver on a site for one session, and the file that it wrote.
 struct Recording {
     int site = 0;
@@ -46,6 +53,21 @@ struct Recording {
     double height = 0; // true, of the phase centre
     double inHeader = 0;
     std::string path;
+};
+
+/// A stay on a point of its own while a rover records.
+struct RecordPoint {
+    std::string name;
+    int site = 0;
+    double truth = 0;  // the phase centre's height
+    double height = 0; // as it was entered
+};
+
+/// From another program's file, which names its stations as they were called then.
+struct ImportedBaseline {
+    std::string fromName, toName;
+    int from = 0, to = 0;
+    Triple side{};
 };
 
 /// What the surveyor knows of the project.
@@ -57,6 +79,8 @@ struct Knowledge {
         bool typed = false;
     };
     std::map<std::string, File> files; // by id
+    std::map<std::string, std::vector<RecordPoint>> rovers;
+    std::map<std::string, ImportedBaseline> imported;
     std::map<std::string, bool> switched;
     std::set<std::string> deleted;
     std::map<std::string, Triple> controls;
@@ -100,12 +124,17 @@ private:
         step("改量高", 4, [this] { measureAgain(); });
         step("改点号", 2, [this] { rename(); });
         step("删除观测", [this] {
-            if (const auto* file = anyFile()) {
-                const std::string id = file->id;
-                if (done(controller->DeleteObservations({id})))
-                    known.files.erase(id);
+            if (project().files.empty())
+                return;
+            const std::string id = project().files[pick(project().files.size())].id;
+            if (done(controller->DeleteObservations({id}))) {
+                known.files.erase(id);
+                known.rovers.erase(id);
             }
         });
+        step("导入华测流动站", 2, [this] { importRover(); });
+        step("改记录点点名和量高", 2, [this] { editRecordPoint(); });
+        step("导入基线", 2, [this] { importBaselines(); });
         step("解算基线", 8, [this] { solve(FindLeftOutBaselines(project()).solvable); });
         step("停用或启用基线", 3, [this] { switchBaseline(); });
         step("删除基线", [this] {
@@ -126,9 +155,20 @@ private:
         });
     }
 
+    /// In the project's order, as ids are new in every run.
+    std::vector<const ObservationFile*> filesIn(const auto& entries) const
+    {
+        std::vector<const ObservationFile*> files;
+        for (const ObservationFile& file : project().files)
+            if (entries.contains(file.id))
+                files.push_back(&file);
+        return files;
+    }
+    /// Of a station.
     const ObservationFile* anyFile()
     {
-        return project().files.empty() ? nullptr : &project().files[pick(project().files.size())];
+        const auto files = filesIn(known.files);
+        return files.empty() ? nullptr : files[pick(files.size())];
     }
 
     // Observations
@@ -142,8 +182,9 @@ private:
     {
         const auto place = PlaceOf(recording.site);
         const auto epoch = [&](int hour) {
-            return QString::asprintf("> 2024 04 %02d %02d 00  0.0000000  0  1\n",
-                                     1 + recording.session, hour)
+            return QDateTime(QDate(2024, 4, 28), {})
+                       .addSecs(SessionStart(recording.session) + 3600 * hour)
+                       .toString("> yyyy MM dd HH mm  0.0000000  0  1\n")
                        .toUtf8() +
                    "G05  21000000.123\n";
         };
@@ -154,7 +195,7 @@ private:
                  "APPROX POSITION XYZ") +
             line(QString::asprintf("%14.4f%14.4f%14.4f", recording.inHeader, 0., 0.),
                  "ANTENNA: DELTA H/E/N") +
-            line("", "END OF HEADER") + epoch(2) + epoch(3);
+            line("", "END OF HEADER") + epoch(0) + epoch(1);
         recording.path =
             folder
                 .write(QString("原始/第%1天/S%2.24o").arg(recording.session).arg(recording.site),
@@ -261,16 +302,123 @@ private:
         }
     }
 
+    // Rovers
+
+    void importRover()
+    {
+        if (recordings.empty())
+            return;
+        using namespace RawFileMaker;
+        const int session = recordings[pick(recordings.size())].session;
+        const int start = SessionStart(session) + 60;
+        QByteArray bytes = HcnHeader("REC TYPE: CHC X13\nREC VERS: 1.4.3\nMeasuredTo: 1\n") +
+                           Epoch(Native, start * 1000);
+        std::vector<RecordPoint> points;
+        for (int i = 0; i < 2; ++i) {
+            RecordPoint point{.site = ++places, .truth = 1.8 + 0.001 * double(pick(200))};
+            point.name = "K" + std::to_string(point.site);
+            const double taped = point.truth - *Antenna.bottomToPhaseCenter;
+            point.height = point.truth;
+            const int at = start + 300 + 600 * i;
+            bytes += PointStart(at, QByteArray::fromStdString(point.name)) +
+                     PointHeight(at, 3, float(taped)) + PointEnd(at + 30, 30);
+            points.push_back(point);
+        }
+        bytes += Epoch(Native, (start + 3000) * 1000);
+        const auto place = PlaceOf(places);
+        const auto file =
+            folder.write(QString("原始/第%1天/流动%2.hcn").arg(session).arg(places), bytes)
+                .toStdString();
+        worker.offer(file, "-hcn2",
+                     {{"hcnImportVersion", 2},
+                      {"hcnPositionSource", "spp"},
+                      {"hasPosition", true},
+                      {"position", QJsonArray{place[0], place[1], place[2]}}});
+        if (!import({file}))
+            return;
+        const auto added = std::ranges::find(project().files, file, &ObservationFile::path);
+        ASSERT_NE(added, project().files.end());
+        const std::string id = added->id;
+        known.rovers[id] = points;
+        // The points keep the heights that were entered in the field.
+        EXPECT_EQ(controller->BatchUpdateObservations({id}, {}, Antenna,
+                                                      AntennaHeightMethod::Bottom, 1.7),
+                  "");
+    }
+
+    void editRecordPoint()
+    {
+        const auto rovers = filesIn(known.rovers);
+        if (rovers.empty())
+            return;
+        const std::string id = rovers[pick(rovers.size())]->id;
+        auto& points = known.rovers.at(id);
+        const auto index = pick(points.size());
+        RecordPoint& point = points[index];
+        const std::string name = oneIn(2) ? point.name : "R" + std::to_string(++names);
+        const double taped = point.truth - *Antenna.bottomToPhaseCenter + (oneIn(4) ? 0.1 : 0);
+        note(QString::fromStdString(point.name + "→" + name));
+        if (done(controller->EditRecordPoint(id, int(index) + 1, name, taped))) {
+            point.name = name;
+            point.height = taped + *Antenna.bottomToPhaseCenter;
+        }
+    }
+
     // Baselines
+
+    void importBaselines()
+    {
+        const int first = int(pick(SiteCount)), step = 1 + int(pick(SiteCount - 1));
+        QString text = "#frame=CGCS2000\n#epoch=2024\n"
+                       "id,from,to,dx,dy,dz,cxx,cxy,cxz,cyy,cyz,czz\n";
+        std::map<std::string, ImportedBaseline> listed;
+        for (const int from : {first, (first + step) % SiteCount}) {
+            const int to = (from + step) % SiteCount;
+            const auto fromName = nameOf(from), toName = nameOf(to);
+            if (fromName.empty() || toName.empty() || from == to)
+                continue;
+            ++sides;
+            // No two surveys give the same vector.
+            const Triple noise{3e-4 * std::sin(sides), 3e-4 * std::cos(sides), 5e-4};
+            const auto side = PlaceOf(to) - PlaceOf(from) + noise;
+            const auto id = "外" + std::to_string(sides);
+            listed[id] = {fromName, toName, from, to, side};
+            text += QString("%1,%2,%3,%4,%5,%6,4e-6,0,0,9e-6,0,4e-6\n")
+                        .arg(id.c_str(), fromName.c_str(), toName.c_str())
+                        .arg(side[0], 0, 'f', 4)
+                        .arg(side[1], 0, 'f', 4)
+                        .arg(side[2], 0, 'f', 4);
+        }
+        const auto file = folder.write(QString("外业%1.csv").arg(sides), text.toUtf8());
+        if (!listed.empty() && done(controller->ImportNetworkFile(file.toStdString(), false)))
+            known.imported.merge(listed);
+    }
+
+    /// The site, and how high the antenna really stood.
+    std::pair<int, double> truthOf(const std::string& file, int recordIndex) const
+    {
+        if (const auto rover = known.rovers.find(file); rover != known.rovers.end()) {
+            const RecordPoint& point = rover->second.at(recordIndex - 1);
+            return {point.site, point.truth};
+        }
+        const Recording& recording = recordings[known.files.at(file).recording];
+        return {recording.site, recording.height};
+    }
+    double heightOf(const std::string& file, int recordIndex) const
+    {
+        const auto rover = known.rovers.find(file);
+        return rover == known.rovers.end() ? known.files.at(file).height
+                                           : rover->second.at(recordIndex - 1).height;
+    }
 
     /// Between the marks, as the solver gives it for these antenna heights.
     Triple vectorOf(const BaselineTask& task, double fromHeight, double toHeight) const
     {
-        const auto& from = recordings[known.files.at(task.fromFile).recording];
-        const auto& to = recordings[known.files.at(task.toFile).recording];
-        const double noise = 2e-4 * std::sin(from.site + 7. * to.site + 3. * from.session);
-        return PlaceOf(to.site) + (to.height - toHeight) * UpAt(to.site) - PlaceOf(from.site) -
-               (from.height - fromHeight) * UpAt(from.site) + Triple{noise, -noise, noise};
+        const auto [from, fromTruth] = truthOf(task.fromFile, 0);
+        const auto [to, toTruth] = truthOf(task.toFile, task.recordIndex);
+        const double noise = 2e-4 * std::sin(from + 7. * to + task.startGps);
+        return PlaceOf(to) + (toTruth - toHeight) * UpAt(to) - PlaceOf(from) -
+               (fromTruth - fromHeight) * UpAt(from) + Triple{noise, -noise, noise};
     }
 
     void solve(const std::vector<std::string>& ids)
@@ -278,8 +426,11 @@ private:
         std::vector<BaselineProcessingResult> results;
         for (const auto& id : ids) {
             const BaselineTask& task = *FindBaselineTask(project(), id);
-            const auto height = [&](const std::string& file) {
-                return FindObservationFile(project(), file)->antennaDelta[2];
+            const auto height = [&](const std::string& end) {
+                const ObservationFile& file = *FindObservationFile(project(), end);
+                return file.occupations.empty()
+                           ? file.antennaDelta[2]
+                           : file.occupations.at(task.recordIndex - 1).antennaDelta[2];
             };
             results.push_back(SolutionOf(
                 project(), task,
@@ -374,21 +525,33 @@ private:
             ASSERT_NE(point, project().controls.end()) << name;
             expectNear("控制点 " + name, Length(point->coordinate - place), 0, 2e-4);
         }
-        for (const auto mode : {AdjustmentMode::Free, AdjustmentMode::Weighted})
-            if (controller->HasCurrentResult(mode))
-                checkResult(controller->Result(mode));
+        if (heightsAreRight()) { // then the points are, too
+            for (const auto mode : {AdjustmentMode::Free, AdjustmentMode::Weighted})
+                if (controller->HasCurrentResult(mode))
+                    checkResult(controller->Result(mode));
+            checkRecordPoints();
+        }
         if (!controller->HasUnsavedChanges())
             saved = known;
     }
 
     void checkFiles()
     {
-        EXPECT_EQ(project().files.size(), known.files.size());
+        EXPECT_EQ(project().files.size(), known.files.size() + known.rovers.size());
         for (const auto& [id, entry] : known.files) {
             const auto* file = FindObservationFile(project(), id);
             ASSERT_TRUE(file) << entry.station;
             EXPECT_EQ(file->station, entry.station);
             expectNear("天线高 " + entry.station, file->antennaDelta[2], entry.height, 1e-4);
+        }
+        for (const auto& [id, points] : known.rovers) {
+            const auto* file = FindObservationFile(project(), id);
+            ASSERT_TRUE(file && file->occupations.size() == points.size()) << id;
+            for (std::size_t i = 0; i < points.size(); ++i) {
+                EXPECT_EQ(file->occupations[i].station, points[i].name);
+                expectNear("天线高 " + points[i].name, file->occupations[i].antennaDelta[2],
+                           points[i].height, 1e-4);
+            }
         }
     }
 
@@ -398,24 +561,54 @@ private:
             EXPECT_FALSE(known.deleted.contains(task.id)) << task.id << " is back";
             if (!HasCurrentResult(task))
                 continue;
-            const auto truth = vectorOf(task, known.files.at(task.fromFile).height,
-                                        known.files.at(task.toFile).height);
+            const auto truth =
+                vectorOf(task, heightOf(task.fromFile, 0), heightOf(task.toFile, task.recordIndex));
             expectNear("基线 " + task.id, Length(task.result.delta - truth), 0, 2e-4);
             const auto choice = known.switched.find(task.id);
             EXPECT_EQ(task.adjustmentEnabled, choice == known.switched.end() || choice->second)
                 << task.id << ' ' << task.adjustmentReason;
         }
+        for (const auto& [id, entry] : known.imported) {
+            const auto baseline = std::ranges::find(project().baselines, id, &Baseline::id);
+            ASSERT_NE(baseline, project().baselines.end()) << id;
+            EXPECT_EQ(std::tie(baseline->from, baseline->to),
+                      std::tie(entry.fromName, entry.toName));
+            expectNear("导入的基线 " + id, Length(baseline->delta - entry.side), 0, 2e-4);
+        }
     }
 
-    /// Where all heights that take part are right, the points are, too.
-    void checkResult(const AdjustmentResult& result)
+    bool heightsAreRight() const
+    {
+        for (const auto& [id, entry] : known.files)
+            if (std::abs(entry.height - recordings[entry.recording].height) > 2e-4)
+                return false;
+        for (const auto& [id, points] : known.rovers)
+            for (const RecordPoint& point : points)
+                if (std::abs(point.height - point.truth) > 2e-4)
+                    return false;
+        return true;
+    }
+
+    std::map<std::string, int> sitesByName() const
     {
         std::map<std::string, int> sites;
-        for (const auto& [id, entry] : known.files) {
-            sites[entry.station] = recordings[entry.recording].site;
-            if (std::abs(entry.height - recordings[entry.recording].height) > 2e-4)
-                return;
+        for (const auto& [id, entry] : known.imported) {
+            sites[entry.fromName] = entry.from;
+            sites[entry.toName] = entry.to;
         }
+        for (const auto& [id, entry] : known.files)
+            sites[entry.station] = recordings[entry.recording].site;
+        for (const auto& [id, points] : known.rovers)
+            for (const RecordPoint& point : points)
+                sites[point.name] = point.site;
+        return sites;
+    }
+
+    void checkResult(const AdjustmentResult& result)
+    {
+        const auto sites = sitesByName();
+        for (const auto& point : result.points)
+            ASSERT_TRUE(sites.contains(point.name)) << point.name;
         Triple shift{};
         if (result.mode == AdjustmentMode::Free)
             for (const auto& point : result.points)
@@ -426,13 +619,33 @@ private:
                        Length(point.xyz - PlaceOf(sites.at(point.name)) - shift), 0, 0.002);
     }
 
+    /// As they are exported.
+    void checkRecordPoints()
+    {
+        using enum JqWorkflow::CoordinateExportKind;
+        if (!controller->HasExportableCoordinates(PpkPoints))
+            return;
+        const auto file = folder.path("动态点.csv");
+        ASSERT_EQ(controller->ExportCoordinates(file.toStdString(), PpkPoints), "");
+        const auto sites = sitesByName();
+        for (const QByteArray& row : ReadBytes(file).trimmed().split('\n').mid(1)) {
+            const auto cells = row.split(',');
+            const auto site = sites.find(cells[0].toStdString());
+            ASSERT_NE(site, sites.end()) << row.toStdString();
+            const Triple place =
+                ToGeocentric({cells[1].toDouble(), cells[2].toDouble(), cells[3].toDouble()}, {});
+            expectNear("动态点 " + site->first, Length(place - PlaceOf(site->second)), 0, 0.005);
+        }
+    }
+
     TempFolder folder;
     ScriptedCacheWorker worker;
     std::string path = folder.utf8Path("甲工程/网.vezevo");
     std::unique_ptr<Controller> controller = std::make_unique<Controller>();
     std::vector<Recording> recordings;
     Knowledge known, saved;
-    int sessions = 0, names = 0, moves = 0;
+    int sessions = 0, names = 0, moves = 0, sides = 0;
+    int places = SiteCount; // the record points are beyond the stations
 };
 
 TEST(ProjectWalk, CurrentResultsFollowFromWhatWasEntered)
