@@ -203,6 +203,12 @@ private:
         if (to.x() - from.x() < 8)
             return; // too near to others, or a ring's last side
         const QPointF middle = (from + to) / 2;
+        if (line->points.front() == line->points.back()) { // a ring, whose last side may be near
+            const QPointF first = line->points.front(), last = line->points.end()[-2];
+            const double part = (middle.x() - first.x()) / (last.x() - first.x());
+            if (std::abs(first.y() + part * (last.y() - first.y()) - middle.y()) < 2)
+                return;
+        }
         const MenuAnswers menu({"插入节点"});
         clickAt(middle.x(), middle.y(), Qt::RightButton);
         line->points.insert(line->points.begin() + long(after) + 1, middle);
