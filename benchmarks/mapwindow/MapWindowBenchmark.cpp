@@ -7,7 +7,7 @@
 #include "Measure.h"
 #include "ModalAnswers.h"
 #include "TestFiles.h"
-#include "WindowEvents.h"
+#include "Workbench.h"
 #include "app/ProgramFolders.h"
 #include "osgb/MadeUpModel.h"
 #include "pointcloud/TestCloud.h"
@@ -27,40 +27,6 @@ using namespace JqTest;
 using namespace Terrolan;
 
 namespace {
-
-class Workbench {
-public:
-    Workbench()
-    {
-        window.context().window.show();
-        Require(waitUntilExposed(*context().views.window(ViewKind::Planar)), "no window");
-        rest();
-    }
-
-    WorkbenchContext& context() const { return window.context(); }
-
-    /// Until no load runs and no view has drawn for half a second. The globe never rests.
-    void rest() const
-    {
-        QElapsedTimer quiet, loaded;
-        quiet.start();
-        loaded.start();
-        const QObject listener;
-        for (const ViewKind view : AllViews)
-            QObject::connect(context().views.window(view), &QOpenGLWindow::frameSwapped, &listener,
-                             [&] { quiet.restart(); });
-        const auto isResting = [&] {
-            if (progress())
-                loaded.restart();
-            return loaded.hasExpired(500) && (quiet.hasExpired(500) || loaded.hasExpired(20'000));
-        };
-        Require(waitUntil(isResting, std::chrono::minutes(10)), "no rest");
-    }
-
-    QProgressDialog* progress() const { return context().window.findChild<QProgressDialog*>(); }
-
-    MainWindow window;
-};
 
 struct Job {
     const char* name;
@@ -193,5 +159,6 @@ int main(int argc, char** argv)
                 add(std::string(job.name) + (byClosing ? "/close" : "/cancel"), Interrupt, job,
                     folder.path(), byClosing);
     }
+    AddMergeJobs();
     benchmark::RunSpecifiedBenchmarks();
 }

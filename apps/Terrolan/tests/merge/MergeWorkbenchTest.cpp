@@ -3,6 +3,7 @@
 #include "WindowEvents.h"
 #include "WorkbenchTest.h"
 #include "merge/MadeUpFlight.h"
+#include "merge/MergePreparation.h"
 #include "planar/PlanarPictures.h"
 #include "pointcloud/TestCloud.h"
 #include "workbench/Controllers.h"
@@ -192,4 +193,25 @@ TEST_F(MergeWorkbench, WhileBusyNoFolderIsAskedForAndClearingOnlyCancels)
     EXPECT_EQ(merge().polygons().size(), 2u);
     run(Command::ClearMergeData);
     EXPECT_TRUE(merge().polygons().empty());
+}
+
+TEST_F(MergeWorkbench, ACancelIsHeardAtEveryStepOfTheRecognition)
+{
+    const auto request = DeVozWorkflow::FindFlightFiles(flights.path());
+    const auto prepare = [&](int answersBefore) {
+        int asked = 0;
+        try {
+            EXPECT_TRUE(DeVozWorkflow::PrepareMerge(
+                            request, [](int, const std::string&) {},
+                            [&] { return ++asked > answersBefore; })
+                            .success);
+        } catch (const JqShared::Canceled&) {
+            return -1;
+        }
+        return asked;
+    };
+    const int all = prepare(INT_MAX);
+    for (int tenth = 0; tenth < 10; ++tenth)
+        EXPECT_EQ(prepare(all * tenth / 10), -1) << tenth;
+    EXPECT_EQ(prepare(all - 1), -1);
 }

@@ -38,15 +38,17 @@ Las::SpatialReference CheckedCloudSystem(const std::vector<PointCloudMergeSource
 
 /// With lines, direction and time. `clouds` are records with a `sourceId` and a `pointCloudPath`.
 std::vector<SourceCoverage> RecordedLines(std::vector<SourceTrajectory> trajectories,
-                                          const auto& clouds)
+                                          const auto& clouds,
+                                          const JqShared::CancelCallback& canceled)
 {
     std::vector<GpsTimeRange> times;
     for (std::size_t i = 0; i < trajectories.size(); ++i) {
-        times.push_back(ReadLasGpsTimeRange(clouds[i].pointCloudPath));
+        times.push_back(ReadLasGpsTimeRange(clouds[i].pointCloudPath, canceled));
         CutToLasTime(trajectories[i], times[i]);
+        JqShared::ThrowIfCanceled(canceled);
     }
     std::vector<SourceCoverage> coverages;
-    for (SurveyLines& lines : ExtractSurveyLines(trajectories)) {
+    for (SurveyLines& lines : ExtractSurveyLines(trajectories, canceled)) {
         const std::size_t i = coverages.size();
         FilterLinesByLasTime(lines, times[i], clouds[i].sourceId);
         coverages.push_back({.lines = lines,
@@ -106,23 +108,25 @@ double ScanWidthOf(std::size_t source, const SourceTrajectory& trajectory,
 } // namespace
 
 PointCloudMergeBoundaryModel
-PointCloudMergeProcessor::ComputeBoundaryModel(const std::vector<PointCloudMergeSource>& sources)
+PointCloudMergeProcessor::ComputeBoundaryModel(const std::vector<PointCloudMergeSource>& sources,
+                                               const JqShared::CancelCallback& canceled)
 {
     PointCloudMergeBoundaryModel model;
     GuardInPlace(model, {.failurePrefix = "分界多边形计算失败："}, [&] {
         const SbetToCloudTransform transform(CheckedCloudSystem(sources));
         std::vector<SourceTrajectory> trajectories;
         for (const PointCloudMergeSource& source : sources)
-            trajectories.push_back(LoadSourceTrajectory(source.sbetPaths, transform));
-        auto coverages = RecordedLines(trajectories, sources);
+            trajectories.push_back(LoadSourceTrajectory(source.sbetPaths, transform, canceled));
+        auto coverages = RecordedLines(trajectories, sources, canceled);
         for (std::size_t i = 0; i < sources.size(); ++i) {
+            JqShared::ThrowIfCanceled(canceled);
             CoverLines(coverages[i], 0);
             if (!coverages[i].area)
                 coverages[i].area =
                     BuildTrackBufferCoverage(trajectories[i].tracks, coverages[i].radius);
             Require(coverages[i].area, "来源缺少可用航迹点，无法建立覆盖多边形。");
         }
-        const auto polygons = ComputeGeneralizedBoundaries(coverages);
+        const auto polygons = ComputeGeneralizedBoundaries(coverages, canceled);
         for (std::size_t i = 0; i < sources.size(); ++i) {
             model.boundaryPolygons.push_back({sources[i].sourceId, sources[i].pointCloudPath,
                                               coverages[i].time, PolygonToRing(polygons[i])});
@@ -137,12 +141,11 @@ PointCloudMergeProcessor::ComputeBoundaryModel(const std::vector<PointCloudMerge
     return model;
 }
 
-PointCloudMergeBoundaryModel
-PointCloudMergeProcessor::RebuildCoverageWithScanWidth(PointCloudMergeBoundaryModel model,
-                                                       const DirectLasLodStore& store,
-                                                       PointCloudMergeProgressCallback progress)
+PointCloudMergeBoundaryModel PointCloudMergeProcessor::RebuildCoverageWithScanWidth(
+    PointCloudMergeBoundaryModel model, const DirectLasLodStore& store,
+    PointCloudMergeProgressCallback progress, JqShared::CancelCallback canceled)
 {
-    const MergeWatch watch{std::move(progress)};
+    const MergeWatch watch{std::move(progress), std::move(canceled)};
     auto& sources = model.boundaryPolygons;
     watch.Report(2, 0, "开始按真实扫描宽度重建分界多边形...");
     if (store.PointCount() == 0 || sources.empty()) {
@@ -159,16 +162,18 @@ PointCloudMergeProcessor::RebuildCoverageWithScanWidth(PointCloudMergeBoundaryMo
         return model;
     }
     watch.Report(2, 30, "已读取点云概览，正在筛选有效测线...");
-    auto coverages = RecordedLines(trajectories, sources);
+    auto coverages = RecordedLines(trajectories, sources, watch.canceled);
     watch.Report(2, 45, "有效测线筛选完成，正在量测扫描宽度...");
     for (std::size_t i = 0; i < sources.size(); ++i) {
+        JqShared::ThrowIfCanceled(watch.canceled);
         CoverLines(coverages[i], ScanWidthOf(i, trajectories[i], overview));
         if (!coverages[i].area)
             coverages[i].area = RingToPolygon(sources[i].ring);
         watch.Report(2, 45 + 30 * (i + 1) / sources.size(), "正在按各来源扫描宽度建立基础覆盖...");
     }
     watch.Report(2, 80, "正在建立全局共享接边线网...");
-    for (std::size_t i = 0; const Shape& polygon : ComputeGeneralizedBoundaries(coverages))
+    for (std::size_t i = 0;
+         const Shape& polygon : ComputeGeneralizedBoundaries(coverages, watch.canceled))
         sources[i++].ring = PolygonToRing(polygon);
     watch.Report(2, 100, "真实扫描宽度分界多边形重建完成。");
     return model;

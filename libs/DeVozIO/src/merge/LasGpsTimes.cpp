@@ -29,7 +29,8 @@ std::vector<double> SampleTimes(const std::string& path, const Las::Header& head
 
 } // namespace
 
-JqAlgorithm::GpsTimeRange ReadLasGpsTimeRange(const std::string& path)
+JqAlgorithm::GpsTimeRange ReadLasGpsTimeRange(const std::string& path,
+                                              const JqShared::CancelCallback& canceled)
 {
     const Las::Header header = Las::ReadHeader(path);
     JqAlgorithm::GpsTimeRange range;
@@ -41,6 +42,7 @@ JqAlgorithm::GpsTimeRange ReadLasGpsTimeRange(const std::string& path)
         return range;
     }
     StreamLasBlocks(path, [&](const Las::PointBlock& block) {
+        JqShared::ThrowIfCanceled(canceled);
         // A block lasts seconds, so its first and last moment stand for all of it.
         double first = INFINITY, last = -INFINITY;
         for (std::size_t i = 0; i < block.Size(); ++i) {

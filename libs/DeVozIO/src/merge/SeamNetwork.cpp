@@ -102,7 +102,8 @@ std::vector<Shape> ShareOutFaces(const std::vector<Shape>& faces,
     return PolygonsWithSharedCorners(std::move(outlines));
 }
 
-std::vector<Shape> DivideBySeams(const std::vector<SourceCoverage>& sources)
+std::vector<Shape> DivideBySeams(const std::vector<SourceCoverage>& sources,
+                                 const JqShared::CancelCallback& canceled)
 {
     std::vector<double> radii;
     std::ranges::transform(sources, std::back_inserter(radii), &SourceCoverage::radius);
@@ -111,11 +112,14 @@ std::vector<Shape> DivideBySeams(const std::vector<SourceCoverage>& sources)
 
     auto pairs = FindAdjacentSources(sources);
     Require(!pairs.empty(), "来源覆盖之间没有可建立共享接边的相邻关系。");
-    for (SourceAdjacency& pair : pairs)
+    for (SourceAdjacency& pair : pairs) {
+        JqShared::ThrowIfCanceled(canceled);
         pair.seam = pair.lateral ? BuildLateralSeam(pair, covered) : FitHandoverSeam(pair, covered);
+    }
     const EastNorthLine junctions = LinkSeamJunctions(pairs, sources, covered);
     covered = CutJunctionSlits(covered, junctions, pairs, radius);
     for (SourceAdjacency& pair : pairs) {
+        JqShared::ThrowIfCanceled(canceled);
         RefineSeamEnds(pair, covered, radius);
         BendSeamThroughLineEnds(pair);
         ClipCandidateSeam(pair, covered);
@@ -155,14 +159,16 @@ std::vector<Shape> DivideByTime(const std::vector<SourceCoverage>& sources)
 
 } // namespace
 
-std::vector<Shape> ComputeGeneralizedBoundaries(const std::vector<SourceCoverage>& sources)
+std::vector<Shape> ComputeGeneralizedBoundaries(const std::vector<SourceCoverage>& sources,
+                                                const JqShared::CancelCallback& canceled)
 {
     Require(sources.size() >= 2, "通用分界算法输入的来源集合不一致。");
     std::vector<Shape> polygons;
     std::string failure;
-    if (JqShared::Attempt(&failure, [&] { polygons = DivideBySeams(sources); }) &&
+    if (JqShared::Attempt(&failure, [&] { polygons = DivideBySeams(sources, canceled); }) &&
         std::ranges::equal(sources, polygons, KeepsItsLines))
         return polygons;
+    JqShared::ThrowIfCanceled(canceled);
     // No seams suit blocks that meet in a point, and some others.
     std::string covered;
     if (!JqShared::Attempt(&covered, [&] { polygons = DivideByTime(sources); }))

@@ -50,10 +50,11 @@ struct Cloud {
         return score;
     }
 
-    bool WasRecordedDuring(std::pair<double, double> flight)
+    bool WasRecordedDuring(std::pair<double, double> flight,
+                           const JqShared::CancelCallback& canceled)
     {
         if (!times)
-            times = ReadLasGpsTimeRange(path.toStdString());
+            times = ReadLasGpsTimeRange(path.toStdString(), canceled);
         return times->declared.Overlaps(flight.first, flight.second, 180) ||
                times->swapped.Overlaps(flight.first, flight.second, 180);
     }
@@ -133,10 +134,11 @@ Cloud* MatchByName(std::vector<Cloud>& clouds, const Tokens& tokens)
     return std::ranges::count(clouds, score(best), score) == 1 ? &best : nullptr;
 }
 
-Cloud& MatchByTime(std::vector<Cloud>& clouds, const QString& sbetPath)
+Cloud& MatchByTime(std::vector<Cloud>& clouds, const QString& sbetPath,
+                   const JqShared::CancelCallback& canceled)
 {
-    const auto fits = [flight = ReadSbetTimeRange(sbetPath.toStdString())](Cloud& cloud) {
-        return cloud.WasRecordedDuring(flight);
+    const auto fits = [&, flight = ReadSbetTimeRange(sbetPath.toStdString())](Cloud& cloud) {
+        return cloud.WasRecordedDuring(flight, canceled);
     };
     Accept(std::ranges::count_if(clouds, fits) == 1,
            "航迹文件无法通过名称或 GPS 时间唯一匹配点云：" + sbetPath);
@@ -150,14 +152,15 @@ bool HasNoTrajectory(const Cloud& cloud)
 
 /// Where every cloud gets a trajectory by its times, they are right and the names were not: a
 /// drone's counter begins anew each day.
-bool RematchByTime(std::vector<Cloud>& clouds, const QStringList& sbetFiles)
+bool RematchByTime(std::vector<Cloud>& clouds, const QStringList& sbetFiles,
+                   const JqShared::CancelCallback& canceled)
 {
     std::vector<Cloud> matched = clouds;
     for (Cloud& cloud : matched)
         cloud.sbetPaths.clear();
     const bool complete = JqShared::Attempt(nullptr, [&] {
         for (const QString& path : sbetFiles)
-            MatchByTime(matched, path).sbetPaths.push_back(path.toStdString());
+            MatchByTime(matched, path, canceled).sbetPaths.push_back(path.toStdString());
     });
     if (!complete || std::ranges::any_of(matched, HasNoTrajectory))
         return false;
@@ -199,7 +202,8 @@ std::vector<PointCloudMergeSource> NamedSources(const std::vector<Cloud>& clouds
 } // namespace
 
 PointCloudMergeDiscoveryResult
-PointCloudMergeProcessor::DiscoverSources(const PointCloudMergeDiscoveryRequest& request)
+PointCloudMergeProcessor::DiscoverSources(const PointCloudMergeDiscoveryRequest& request,
+                                          const JqShared::CancelCallback& canceled)
 {
     PointCloudMergeDiscoveryResult result;
     GuardInPlace(result, {.failurePrefix = "自动匹配失败："}, [&] {
@@ -212,10 +216,12 @@ PointCloudMergeProcessor::DiscoverSources(const PointCloudMergeDiscoveryRequest&
         int matchedByTime = 0;
         for (const QString& path : sbetFiles) {
             Cloud* named = MatchByName(clouds, ExtractNameTokens(path.mid(shared)));
-            (named ? *named : MatchByTime(clouds, path)).sbetPaths.push_back(path.toStdString());
+            (named ? *named : MatchByTime(clouds, path, canceled))
+                .sbetPaths.push_back(path.toStdString());
             matchedByTime += !named;
         }
-        if (std::ranges::any_of(clouds, HasNoTrajectory) && RematchByTime(clouds, sbetFiles))
+        if (std::ranges::any_of(clouds, HasNoTrajectory) &&
+            RematchByTime(clouds, sbetFiles, canceled))
             matchedByTime = sbetFiles.size();
         result.sources = NamedSources(clouds);
         result.message =

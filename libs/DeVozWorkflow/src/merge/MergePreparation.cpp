@@ -8,12 +8,16 @@
 namespace DeVozWorkflow {
 namespace {
 
-void RebuildFromSwaths(MergePreparation& prepared, const JqShared::ProgressCallback& progress)
+void RebuildFromSwaths(MergePreparation& prepared, const JqShared::ProgressCallback& progress,
+                       const JqShared::CancelCallback& canceled)
 {
     try {
         prepared.model = PointCloudMergeWorkflow::RebuildCoverageWithScanWidth(
             prepared.model, *prepared.store,
-            [&](const auto& report) { progress(80 + report.percent * 18 / 100, report.message); });
+            [&](const auto& report) { progress(80 + report.percent * 18 / 100, report.message); },
+            canceled);
+    } catch (const JqShared::Canceled&) {
+        throw;
     } catch (...) {
         prepared.message +=
             " 真实扫描宽度重建失败，已保留初次分区。原因：" + JqShared::CurrentErrorText();
@@ -44,12 +48,12 @@ MergePreparation PrepareMerge(JqDomain::PointCloudMergeDiscoveryRequest request,
         reviewFiles > 0 ? "目录中以前合并出的 " + std::to_string(reviewFiles) +
                               " 个复核文件不是架次，已略过。合并只用各架次的原始点云。"
                         : "";
-    const auto discovery = PointCloudMergeWorkflow::DiscoverSources(request);
+    const auto discovery = PointCloudMergeWorkflow::DiscoverSources(request, canceled);
     JqShared::ThrowIfCanceled(canceled);
     if (!discovery.success)
         return {.message = discovery.message + passedOver};
     progress(20, "识别完成，正在生成分界多边形与航迹折线...");
-    const auto model = PointCloudMergeWorkflow::ComputeBoundaryModel(discovery.sources);
+    const auto model = PointCloudMergeWorkflow::ComputeBoundaryModel(discovery.sources, canceled);
     JqShared::ThrowIfCanceled(canceled);
     MergePreparation prepared{.success = model.success,
                               .message = model.message + passedOver,
@@ -66,7 +70,7 @@ MergePreparation PrepareMerge(JqDomain::PointCloudMergeDiscoveryRequest request,
     JqShared::ThrowIfCanceled(canceled);
     if (indexed) {
         prepared.store = store;
-        RebuildFromSwaths(prepared, progress);
+        RebuildFromSwaths(prepared, progress, canceled);
     }
     return prepared;
 }
