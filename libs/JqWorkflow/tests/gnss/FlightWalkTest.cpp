@@ -99,7 +99,7 @@ private:
         });
         step("删除控制点", 1, [this] {
             if (!project().controls.empty())
-                done(controller->RemoveControlPoint(project().controls.back().id));
+                done(controller->RemoveControlPoints({project().controls.back().id}));
         });
         step("停用或启用轨迹任务", 1, [this] {
             const BaselineTask& task = project().tasks[pick(project().tasks.size())];
