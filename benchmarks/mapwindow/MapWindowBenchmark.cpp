@@ -160,5 +160,6 @@ int main(int argc, char** argv)
                     folder.path(), byClosing);
     }
     AddMergeJobs();
+    AddBuildingJobs();
     benchmark::RunSpecifiedBenchmarks();
 }

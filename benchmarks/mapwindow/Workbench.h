@@ -52,5 +52,7 @@ public:
 
 /// Merging the strips of a large survey.
 void AddMergeJobs();
+/// Finding the buildings of a large surface model.
+void AddBuildingJobs();
 
 } // namespace JqBenchmark
