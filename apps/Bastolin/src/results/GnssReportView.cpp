@@ -155,9 +155,10 @@ void GnssReportView::Impl::writeNext()
         return job.cancel();
     const Request request = *std::exchange(next, {});
     const auto present = basePath == request.basePath && hasFile() ? html : nullptr;
-    loadDue = false;
-    if (!prepareFolder(request.basePath))
+    if (!prepareFolder(request.basePath)) {
+        loadDue = false;
         return html.reset();
+    }
     cover.start(300);
     filePath = folder->filePath("平差报告.html");
     job.start(
@@ -170,19 +171,18 @@ void GnssReportView::Impl::writeNext()
 void GnssReportView::Impl::takeOver(Written written)
 {
     cover.stop();
+    if (written.html || !next) // one that was canceled in time has left the file as it was
+        html = written.html;
+    loadDue = html && (loadDue || (written.html && written.isNew));
     if (next)
         return writeNext();
-    html = std::move(written.html);
     if (!html)
         return showStatus(QString("无法写入报告文件：%1\n%2")
                               .arg(QDir::toNativeSeparators(filePath), written.error));
-    if (written.isNew) {
-        ++revision;
-        loadDue = true;
+    if (loadDue)
         loadIfDue();
-    } else if (isCovered) {
+    else if (isCovered)
         showReport();
-    }
 }
 
 void GnssReportView::Impl::loadIfDue()
@@ -193,7 +193,7 @@ void GnssReportView::Impl::loadIfDue()
         return showStatus("报告浏览器不可用，可在浏览器中查看。");
     showStatus("正在加载报告…");
     QUrl url = QUrl::fromLocalFile(filePath);
-    url.setQuery("revision=" + QString::number(revision)); // a new address is never cached
+    url.setQuery("revision=" + QString::number(++revision)); // a new address is never cached
     browser->load(url);
 }
 

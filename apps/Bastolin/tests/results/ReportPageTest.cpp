@@ -6,6 +6,8 @@
 #include <QDir>
 #include <QLabel>
 
+#include <thread>
+
 using namespace DuVazuVa;
 using namespace testing;
 
@@ -131,6 +133,29 @@ TEST_F(ReportPage, IsShownAlsoOfAProjectInAReadOnlyFolder)
     QDir().mkpath(folder.path("archive"));
     QFile::setPermissions(folder.path("archive"), QFile::ReadOwner | QFile::ExeOwner);
     EXPECT_TRUE(writes(GnssReportView(), "archive"));
+}
+
+TEST_F(ReportPage, IsTheLatestAlsoWhenTheOneBeforeWasWrittenInVain)
+{
+    const auto making = [](const char* html) { return [html](const auto&) { return html; }; };
+    const QString project = folder.path("net.vezevo");
+    GnssReportView view;
+    const auto file = [&] {
+        const QDir reports(folder.path("reports"));
+        return read(reports.filePath(reports.entryList({"VeZevoReport-*"}).value(0)) +
+                    "/平差报告.html");
+    };
+    const auto waitForFile = [&](const char* html) { // without the event loop
+        for (int turn = 0; file() != html && turn < 6000; ++turn)
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    };
+    view.writeReport(making("one"), project);
+    ASSERT_TRUE(JqTest::waitUntil([&] { return !view.isWriting(); }));
+    view.writeReport(making("another"), project);
+    waitForFile("another");
+    view.writeReport(making("one"), project);
+    ASSERT_TRUE(JqTest::waitUntil([&] { return !view.isWriting(); }));
+    EXPECT_EQ(file(), "one");
 }
 
 TEST_F(ReportPage, LeavesNoFolderBehind)
