@@ -183,8 +183,8 @@ void GlobeOsgbLayers::startRestore(std::vector<IndexedModel> models)
         [models = std::move(models)](const JqShared::JobControl& control) {
             std::vector<ReadModel> read;
             for (const IndexedModel& model : models) {
-                read.push_back(
-                    ReadObliqueModel([&] { return model; }, control.progress, control.canceled));
+                read.push_back(ReadObliqueModel([&](const auto&) { return model; },
+                                                control.progress, control.canceled));
                 read.back().model = model; // also of one that was cancelled
             }
             return read;

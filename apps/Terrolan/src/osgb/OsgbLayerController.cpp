@@ -27,9 +27,9 @@ IndexedModel ModelOf(const JqDomain::ObliqueIndexResult& built)
 }
 
 /// For a view that shows the model at its own coordinates.
-IndexedModel FindModelIn(const QString& folder)
+IndexedModel FindModelIn(const QString& folder, const JqShared::CancelCallback& canceled)
 {
-    return ModelOf(IndexService::buildIndexFromDirectory(folder, {}));
+    return ModelOf(IndexService::buildIndexFromDirectory(folder, {}, canceled));
 }
 
 void Save(const IndexedModel& model)
@@ -70,9 +70,9 @@ void OsgbLayerController::chooseGlobeFolder()
     const QString folder = ChooseFolder(&m_context.window, {"选择 OSGB 总目录"});
     if (folder.isEmpty())
         return;
-    const auto build = [folder] {
+    const auto build = [folder](const JqShared::CancelCallback& canceled) {
         return ModelOf(
-            IndexService::buildIndexFromDirectory(folder, DefaultT47ParameterFilePath()));
+            IndexService::buildIndexFromDirectory(folder, DefaultT47ParameterFilePath(), canceled));
     };
     loadOntoGlobe(build, "目录加载失败", "已完成倾斜摄影目录加载");
 }
@@ -83,9 +83,9 @@ void OsgbLayerController::chooseGlobeMetadata()
         &m_context.window, {"选择 metadata.xml", "XML 文件 (metadata.xml *.xml);;所有文件 (*.*)"});
     if (path.isEmpty())
         return;
-    const auto build = [path] {
-        return ModelOf(
-            IndexService::buildIndexFromMetadataFile(path, DefaultT47ParameterFilePath()));
+    const auto build = [path](const JqShared::CancelCallback& canceled) {
+        return ModelOf(IndexService::buildIndexFromMetadataFile(path, DefaultT47ParameterFilePath(),
+                                                                canceled));
     };
     loadOntoGlobe(build, "XML 文件加载失败", "已完成 metadata.xml 加载");
 }
@@ -96,14 +96,14 @@ void OsgbLayerController::chooseGlobeIndex()
         &m_context.window, {"选择 OSGB 索引文件", "索引文件 (*.json);;所有文件 (*.*)"});
     if (path.isEmpty())
         return;
-    const auto read = [path] {
+    const auto read = [path](const auto&) {
         return IndexedModel(ModelOf(IndexService::loadIndex(path)).index, path);
     };
     loadOntoGlobe(read, "索引加载失败", "已完成倾斜摄影索引加载");
 }
 
-void OsgbLayerController::loadOntoGlobe(const std::function<IndexedModel()>& findModel,
-                                        const QString& failureTitle, const QString& status)
+void OsgbLayerController::loadOntoGlobe(const FindModel& findModel, const QString& failureTitle,
+                                        const QString& status)
 {
     startLoad(failureTitle, findModel, [this, status](ReadModel& read) {
         IndexedModel& model = *read.model;
@@ -120,8 +120,7 @@ void OsgbLayerController::loadOntoGlobe(const std::function<IndexedModel()>& fin
     });
 }
 
-void OsgbLayerController::startLoad(const QString& failureTitle,
-                                    const std::function<IndexedModel()>& findModel,
+void OsgbLayerController::startLoad(const QString& failureTitle, const FindModel& findModel,
                                     const std::function<void(ReadModel&)>& show)
 {
     ShowLoadProgress(m_load, "加载倾斜模型", "正在查找模型文件...", m_context.window);

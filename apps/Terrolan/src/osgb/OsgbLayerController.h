@@ -20,11 +20,11 @@ private:
     void choosePlanarFolder();
     void chooseProjectedFolder();
 
-    void loadOntoGlobe(const std::function<IndexedModel()>& findModel, const QString& failureTitle,
+    void loadOntoGlobe(const FindModel& findModel, const QString& failureTitle,
                        const QString& status);
     void showOnGlobe(const ReadModel& read, const QString& status);
     /// Reads the model on another thread, then calls `show`. What either throws is shown in a box.
-    void startLoad(const QString& failureTitle, const std::function<IndexedModel()>& findModel,
+    void startLoad(const QString& failureTitle, const FindModel& findModel,
                    const std::function<void(ReadModel&)>& show);
     /// Asks where the metadata and the T47 set disagree. False when the user gives up.
     bool choosePlace(IndexedModel& model);

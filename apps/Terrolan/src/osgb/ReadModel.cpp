@@ -4,12 +4,11 @@
 
 namespace Terrolan {
 
-ReadModel ReadObliqueModel(const std::function<IndexedModel()>& findModel,
-                           const JqShared::ProgressCallback& progress,
+ReadModel ReadObliqueModel(const FindModel& findModel, const JqShared::ProgressCallback& progress,
                            const JqShared::CancelCallback& canceled)
 {
     auto result = Guarded<ReadModel>([&] {
-        ReadModel read{.success = true, .model = findModel()};
+        ReadModel read{.success = true, .model = findModel(canceled)};
         const auto files = read.model->rootTiles();
         for (const QFileInfo& file : files) {
             JqShared::ThrowIfCanceled(canceled);

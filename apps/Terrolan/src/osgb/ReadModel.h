@@ -20,9 +20,11 @@ struct [[nodiscard]] ReadModel {
     std::vector<osg::ref_ptr<osg::Node>> tiles;
 };
 
-/// The long part of a load, for any thread. `findModel` may throw.
-ReadModel ReadObliqueModel(const std::function<IndexedModel()>& findModel,
-                           const JqShared::ProgressCallback& progress,
+/// May throw.
+using FindModel = std::function<IndexedModel(const JqShared::CancelCallback& canceled)>;
+
+/// The long part of a load, for any thread.
+ReadModel ReadObliqueModel(const FindModel& findModel, const JqShared::ProgressCallback& progress,
                            const JqShared::CancelCallback& canceled);
 
 } // namespace Terrolan

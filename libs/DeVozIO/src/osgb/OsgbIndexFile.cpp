@@ -113,16 +113,19 @@ QString FindOsgbMetadataXml(const QString& folder)
     return name.isEmpty() ? QString() : folder + '/' + name;
 }
 
-std::vector<std::string> DiscoverOsgbRootFiles(const QString& folder)
+std::vector<std::string> DiscoverOsgbRootFiles(const QString& folder,
+                                               const JqShared::CancelCallback& canceled)
 {
     const QDir root(folder);
     std::vector<std::string> files;
     if (const QString dataName = FindEntry(root, "Data"); !dataName.isEmpty()) {
         const QDir data(root.filePath(dataName));
-        for (const QString& tile : data.entryList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::Name))
+        for (const QString& tile : data.entryList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::Name)) {
+            JqShared::ThrowIfCanceled(canceled);
             if (const QString name = FindEntry(data.filePath(tile), tile + ".osgb");
                 !name.isEmpty())
                 files.push_back(QStringList{dataName, tile, name}.join('/').toStdString());
+        }
     }
     if (files.empty())
         for (const QString& name :

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "jobs/Progress.h"
 #include "osgb/ObliqueIndexData.h"
 
 #include <QString>
@@ -17,7 +18,8 @@ QString FindOsgbMetadataXml(const QString& folder);
 
 /// "Data/N/N.osgb" for each tile folder N; without any, the tiles in the folder itself. It lists no
 /// tile folder whose root tile is spelled as expected, so the size of the model plays no part.
-std::vector<std::string> DiscoverOsgbRootFiles(const QString& folder);
+std::vector<std::string> DiscoverOsgbRootFiles(const QString& folder,
+                                               const JqShared::CancelCallback& canceled = {});
 
 /// Fills `srs`, `epsgCode` and, if the file has one, `origin`.
 void ReadOsgbMetadataXml(const QString& path, JqDomain::ObliqueIndexData& index);

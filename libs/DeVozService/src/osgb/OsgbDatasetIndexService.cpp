@@ -49,12 +49,13 @@ void RequireMetadataFile(const QString& path)
 }
 
 ObliqueIndexResult BuildIndex(const QString& folder, const QString& metadataPath,
-                              const QString& parameterFile)
+                              const QString& parameterFile,
+                              const JqShared::CancelCallback& canceled)
 {
     ObliqueIndexData index{.datasetName = QFileInfo(folder).fileName().toStdString(),
                            .datasetRoot = folder.toStdString(),
                            .metadataXml = metadataPath.toStdString(),
-                           .rootFiles = DeVozIO::DiscoverOsgbRootFiles(folder)};
+                           .rootFiles = DeVozIO::DiscoverOsgbRootFiles(folder, canceled)};
     Require(!index.rootFiles.empty(), "未在数据目录中发现可作为根节点的 OSGB 文件。");
     if (!metadataPath.isEmpty()) {
         RequireMetadataFile(metadataPath);
@@ -73,23 +74,25 @@ bool IsSamePlace(const CoordinatePoint& a, const CoordinatePoint& b)
 
 } // namespace
 
-ObliqueIndexResult OsgbDatasetIndexService::buildIndexFromDirectory(const QString& folder,
-                                                                    const QString& parameterFile)
+ObliqueIndexResult OsgbDatasetIndexService::buildIndexFromDirectory(
+    const QString& folder, const QString& parameterFile, const JqShared::CancelCallback& canceled)
 {
     return Guarded<ObliqueIndexResult>([&] {
         const QString root = NormalizeOsgbPath(folder);
         Require(QFileInfo(root).isDir(), QString("OSGB 数据目录不存在：%1").arg(root));
-        return BuildIndex(root, DeVozIO::FindOsgbMetadataXml(root), parameterFile);
+        return BuildIndex(root, DeVozIO::FindOsgbMetadataXml(root), parameterFile, canceled);
     });
 }
 
-ObliqueIndexResult OsgbDatasetIndexService::buildIndexFromMetadataFile(const QString& metadataPath,
-                                                                       const QString& parameterFile)
+ObliqueIndexResult
+OsgbDatasetIndexService::buildIndexFromMetadataFile(const QString& metadataPath,
+                                                    const QString& parameterFile,
+                                                    const JqShared::CancelCallback& canceled)
 {
     return Guarded<ObliqueIndexResult>([&] {
         const QString path = NormalizeOsgbPath(metadataPath);
         RequireMetadataFile(path);
-        return BuildIndex(QFileInfo(path).absolutePath(), path, parameterFile);
+        return BuildIndex(QFileInfo(path).absolutePath(), path, parameterFile, canceled);
     });
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "FileWriteResult.h"
+#include "jobs/Progress.h"
 #include "osgb/ObliqueIndexData.h"
 
 #include <QString>
@@ -22,10 +23,12 @@ class OsgbDatasetIndexService {
 public:
     /// The T47 file gives the model its place on the globe. It may be empty, missing or damaged:
     /// that shows in `coordTransformMode` and fails no build. Nor does a folder without metadata.
-    static JqDomain::ObliqueIndexResult buildIndexFromDirectory(const QString& folder,
-                                                                const QString& parameterFile);
-    static JqDomain::ObliqueIndexResult buildIndexFromMetadataFile(const QString& metadataPath,
-                                                                   const QString& parameterFile);
+    static JqDomain::ObliqueIndexResult
+    buildIndexFromDirectory(const QString& folder, const QString& parameterFile,
+                            const JqShared::CancelCallback& canceled = {});
+    static JqDomain::ObliqueIndexResult
+    buildIndexFromMetadataFile(const QString& metadataPath, const QString& parameterFile,
+                               const JqShared::CancelCallback& canceled = {});
 
     /// The metadata's place also serves a model that no T47 set has placed, or that none can.
     static OsgbGlobePlaces findGlobePlaces(const JqDomain::ObliqueIndexData& index);

@@ -58,6 +58,8 @@ TEST_F(OsgbIndex, NamesAreFoundInAnyCaseAndKeptAsTheyAre)
                 ElementsAre("A.OSGB", "b.osgb"));
     EXPECT_EQ(Indexes::buildIndexFromDirectory(folder.path("none"), {}).message,
               "未在数据目录中发现可作为根节点的 OSGB 文件。");
+    EXPECT_FALSE(
+        Indexes::buildIndexFromDirectory(folder.path("site"), {}, [] { return true; }).success);
     EXPECT_THAT(Indexes::buildIndexFromDirectory(folder.path("gone"), {}).message,
                 StartsWith("OSGB 数据目录不存在："));
 }
