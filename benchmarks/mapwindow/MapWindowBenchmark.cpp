@@ -31,11 +31,11 @@ namespace {
 struct Job {
     const char* name;
     Command command;
-    QString (*prepare)(const QString& folder); // gives what the chooser is told
+    QStringList (*prepare)(const QString& folder); // gives what the chooser is told
     bool isCancellable = true;
 };
 
-QString WriteNames(const QString& folder)
+QStringList WriteNames(const QString& folder)
 {
     QByteArray kml = R"(<kml xmlns="http://www.opengis.net/kml/2.2"><Document>)";
     for (int i = 0; i < 10'000; ++i)
@@ -46,23 +46,34 @@ QString WriteNames(const QString& folder)
                    .arg(39.9 + i / 100 * 1e-3, 0, 'f', 6)
                    .toUtf8();
     WriteBytes(folder + "/names.kml", kml + "</Document></kml>");
-    return folder + "/names.kml";
+    return {folder + "/names.kml"};
 }
 
-QString WriteModel(const QString& folder)
+QStringList WriteModel(const QString& folder)
 {
     const QString model = folder + "/model";
     if (!QFileInfo::exists(model))
         MadeUpModel{.blocksPerSide = 71}.WriteTo(model.toStdString());
-    return model;
+    return {model};
 }
 
-QString WriteLas(const QString& folder)
+QStringList WriteLas(const QString& folder)
 {
     const QString path = folder + "/cloud.las";
     if (!QFileInfo::exists(path))
         WriteCloud(path.toStdString(), {.count = 24'000'000});
-    return path;
+    return {path};
+}
+
+QStringList WriteManyLas(const QString& folder)
+{
+    QStringList paths;
+    for (int i = 0; i < 200; ++i) {
+        paths << folder + QString("/cloud%1.las").arg(i);
+        if (!QFileInfo::exists(paths.back()))
+            WriteCloud(paths.back().toStdString(), {.count = 100'000, .east = 500'000.0 + 100 * i});
+    }
+    return paths;
 }
 
 constexpr Job Jobs[] = {
@@ -74,11 +85,13 @@ constexpr Job Jobs[] = {
     {"model/globe", Command::GlobeOsgbFolder, WriteModel},
     {"las/plane", Command::LoadPointCloudToPlanar, WriteLas},
     {"las/projected", Command::LoadPointCloudToProjected, WriteLas},
+    {"las/200 files", Command::LoadPointCloudToProjected, WriteManyLas},
 };
 
-void Start(const Workbench& workbench, ModalAnswers& answers, Command command, const QString& path)
+void Start(const Workbench& workbench, ModalAnswers& answers, Command command,
+           const QStringList& paths)
 {
-    answers.choose(path);
+    answers.chooseAll(paths);
     if (command == Command::LoadKmlToPlanar || command == Command::LoadKmlToProjected)
         answers.inDialog([](QDialog& dialog) { press(dialog, "直接采用推荐坐标系"); });
     workbench.context().commands.action(command).trigger();
@@ -96,12 +109,12 @@ void TurnWheel(QWindow& window)
 
 void Load(benchmark::State& state, const Job& job, const QString& folder)
 {
-    const QString path = job.prepare(folder);
+    const QStringList paths = job.prepare(folder);
     const Workbench workbench;
     ModalAnswers answers;
     for ([[maybe_unused]] auto each : state) {
         LongestStop stop;
-        Start(workbench, answers, job.command, path);
+        Start(workbench, answers, job.command, paths);
         workbench.rest();
         stop.report(state);
     }
@@ -117,10 +130,10 @@ void Load(benchmark::State& state, const Job& job, const QString& folder)
 /// From the moment when a quarter of the job is done.
 void Interrupt(benchmark::State& state, const Job& job, const QString& folder, bool byClosing)
 {
-    const QString path = job.prepare(folder);
+    const QStringList paths = job.prepare(folder);
     const Workbench workbench;
     ModalAnswers answers;
-    Start(workbench, answers, job.command, path);
+    Start(workbench, answers, job.command, paths);
     const auto* bar = workbench.progress()->findChild<QProgressBar*>();
     Require(waitUntil([&] { return bar->value() >= 25; }), "no progress");
     for ([[maybe_unused]] auto each : state) {
