@@ -52,7 +52,10 @@ std::string GnssJobController::await(const std::function<std::string(GnssProject
     m_state.setBusy(true);
     QTimer progress;
     progress.setSingleShot(true);
-    progress.callOnTimeout([this] { m_statusBar.showJob(false, {}); });
+    progress.callOnTimeout([this] {
+        m_statusBar.showJob(false, {});
+        m_statusBar.showMessage("正在读写工程文件，请稍候");
+    });
     progress.start(UnnoticedWait);
 
     std::optional<Awaited> outcome;
@@ -73,6 +76,8 @@ std::string GnssJobController::await(const std::function<std::string(GnssProject
     }
     m_state.setBusy(false);
     m_statusBar.hideJob();
+    if (!progress.isActive())
+        m_statusBar.clearMessage();
     return outcome->message;
 }
 
