@@ -37,7 +37,8 @@ struct RoadKmlDialog::Impl {
                 .interval = interval->value(),
                 .computeHeight = heights->isChecked(),
                 .parts = {kilometres->isChecked(), features->isChecked(), hundreds->isChecked(),
-                          centreLine->isChecked(), markerLines->isChecked(), absolute->isChecked()},
+                          centreLine->isChecked(), markerLines->isChecked(),
+                          heights->isChecked() && absolute->isChecked()},
                 .limitRange = limitRange->isChecked(),
                 .startStation = start->value(),
                 .endStation = end->value()};
@@ -55,6 +56,7 @@ RoadKmlDialog::RoadKmlDialog(QWidget* parent) : RoadToolDialog(parent), m(std::m
         field->setEnabled(false);
         connect(m->limitRange, &QCheckBox::toggled, field, &QWidget::setEnabled);
     }
+    connect(m->heights, &QCheckBox::toggled, m->absolute, &QWidget::setEnabled); // else all at 0
     auto* inputs = Column({
         Form({{"纬地项目文件:", m->project},
               {"坐标参数文件:", m->t47},

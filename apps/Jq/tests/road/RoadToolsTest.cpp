@@ -119,6 +119,22 @@ TEST(RoadTools, TheNextRoadDoesNotTakeTheLastSitesT47FileWithoutAWord)
     EXPECT_FALSE(choose("纬地项目文件:", folder.path("two/c.prj"))) << "it was chosen for this one";
 }
 
+TEST(RoadTools, AKmlWithoutHeightsLiesOnTheGround)
+{
+    ModalAnswers answers;
+    Jq::RoadKmlDialog dialog;
+    for (const auto& [label, file] :
+         {std::pair{"纬地项目文件:", "示例.prj"}, {"坐标参数文件:", "site.T47"}}) {
+        answers.choose(SamplePath("Jq/road/") + '/' + file);
+        pressBeside(dialog, label);
+    }
+    press(dialog, "海拔高模式(abs)");
+    press(dialog, "计算高程");
+    EXPECT_FALSE(button(dialog, "海拔高模式(abs)")->isEnabled());
+    press(dialog, "生成KML");
+    EXPECT_TRUE(showsText(dialog, "clampToGround"));
+}
+
 TEST(RoadTools, AFailedSaveIsShownAndKeepsTheOldFile)
 {
     const TempFolder folder;
