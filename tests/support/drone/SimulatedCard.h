@@ -64,7 +64,8 @@ struct CardHabits {
     /// flight that is left looks like one that did so for the flight.
     bool mislead() const
     {
-        return (!hasPlaces || isHovering) && names != Timed && firstNumber + deletedFirst > 9999;
+        return (!hasPlaces || isHovering) && (names != Timed || !hasPauses) &&
+               firstNumber + deletedFirst > 9999;
     }
     /// Neither deleted photos nor a camera that counts on can hide whose they are.
     bool tellByPlaces() const
