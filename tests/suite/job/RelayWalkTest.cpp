@@ -183,6 +183,7 @@ private:
             return;
         QWidget& window = pelorin();
         press(groupBox(window, "源坐标类型"), "大地坐标");
+        press(groupBox(window, "目标坐标类型"), "投影坐标");
         run(window, "导入控制点对", table);
         selectEntry(window, "转换模型:", "四参");
         selectEntry(window, "高程拟合:", "平面拟合");

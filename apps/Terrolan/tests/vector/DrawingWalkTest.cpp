@@ -38,8 +38,6 @@ public:
     }
     ~DrawingDay() override
     {
-        for (Line& line : lines)
-            line.saved = true;
         window.reset(); // unlike a user's closing, it asks nothing
         TearDown();
     }
@@ -49,7 +47,6 @@ private:
         int lane = 0;
         std::vector<QPointF> points; // metres east and south of the village's corner
         bool visible = true;
-        bool saved = false;
         int id = 0;
     };
 
@@ -111,7 +108,6 @@ private:
         const QPointF at(8 + 9 * count, 10 + 10 * drawing->lane + (count % 2) * 4);
         note(QString("(%1, %2)").arg(at.x()).arg(at.y()));
         drawing->points.push_back(at);
-        drawing->saved = false;
         mouse(ViewKind::Planar, QEvent::MouseMove, pixel(at.x(), at.y()));
         clickAt(at.x(), at.y());
     }
@@ -127,10 +123,8 @@ private:
                 drawing.reset();
             return;
         }
-        if (closes) {
+        if (closes)
             drawing->points.push_back(drawing->points.front());
-            drawing->saved = false;
-        }
         drawing->id = ++lastId;
         lines.push_back(*drawing);
         drawing.reset();
@@ -149,17 +143,15 @@ private:
         if (!drawing)
             return;
         press(Qt::Key_Backspace);
-        if (!drawing->points.empty()) {
+        if (!drawing->points.empty())
             drawing->points.pop_back();
-            drawing->saved = false;
-        }
     }
 
     void giveUp()
     {
         if (!drawing)
             return;
-        expectQuestion(drawing->points.size() > 1 && !drawing->saved,
+        expectQuestion(drawing->points.size() > 1 && !isSaved(*drawing),
                        [&] { press(Qt::Key_Escape); });
         if (!asked || agreed)
             drawing.reset();
@@ -190,7 +182,6 @@ private:
         mouse(ViewKind::Planar, QEvent::MouseMove, pixel(to.x(), to.y()), Qt::LeftButton);
         mouse(ViewKind::Planar, QEvent::MouseButtonRelease, pixel(to.x(), to.y()), Qt::LeftButton);
         std::ranges::replace(line->points, from, to); // both ends of a ring
-        line->saved = false;
     }
 
     void insert()
@@ -212,7 +203,6 @@ private:
         const MenuAnswers menu({"插入节点"});
         clickAt(middle.x(), middle.y(), Qt::RightButton);
         line->points.insert(line->points.begin() + long(after) + 1, middle);
-        line->saved = false;
     }
 
     void removeVertex()
@@ -225,7 +215,6 @@ private:
         const MenuAnswers menu({"删除节点"});
         clickAt(at.x(), at.y(), Qt::RightButton);
         line->points.erase(line->points.begin() + long(vertex));
-        line->saved = false;
     }
 
     void toggle()
@@ -246,6 +235,12 @@ private:
 
     // Saving
 
+    /// Also a line that was deleted and drawn again where it had been.
+    bool isSaved(const Line& line) const
+    {
+        return std::ranges::count(inFile, line.points, &Line::points) > 0;
+    }
+
     void save()
     {
         if (lines.empty())
@@ -254,19 +249,17 @@ private:
         answers.choose(home.path("lines.dxf"));
         chooseInMenus(item(lines[0]), {"保存DXF"});
         std::vector<Line> expected = lines;
-        for (Line& line : lines)
-            line.saved = true;
-        if (drawing && drawing->points.size() > 1) {
+        if (drawing && drawing->points.size() > 1)
             expected.push_back(*drawing);
-            drawing->saved = true;
-        }
         expectLines("DXF", ReadLines(home.path("lines.dxf")), expected);
+        inFile = expected;
     }
 
     void clear()
     {
-        const bool loses = std::ranges::count(lines, false, &Line::saved) > 0 ||
-                           (drawing && drawing->points.size() > 1 && !drawing->saved);
+        const bool loses =
+            !std::ranges::all_of(lines, [this](const Line& line) { return isSaved(line); }) ||
+            (drawing && drawing->points.size() > 1 && !isSaved(*drawing));
         expectQuestion(loses, [this] { run(Command::ClearDrawing); });
         if (!asked || agreed) {
             lines.clear();
@@ -311,7 +304,7 @@ private:
     }
 
     ModalAnswers answers;
-    std::vector<Line> lines;
+    std::vector<Line> lines, inFile;
     std::optional<Line> drawing;
     int lastId = 0;
     bool asked = false, agreed = false;
