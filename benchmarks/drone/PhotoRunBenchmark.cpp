@@ -100,7 +100,35 @@ void PhotoRun(benchmark::State& state, bool wrongDay)
         state.SkipWithError("not every photo got its row");
 }
 
+/// The window is closed in the midst of a run.
+void CloseDuringRun(benchmark::State& state)
+{
+    qputenv("QT_QPA_PLATFORM", "offscreen");
+    int argc = 1;
+    char name[] = "benchmark", *argv[] = {name, nullptr};
+    const QApplication application(argc, argv);
+    const Scratch scratch;
+    const QDir job(QString::fromStdString(scratch / ""));
+    JqShared::SetProgramDirectory(job.path());
+    auto hub = std::make_unique<Jq::HubWindow>();
+    auto* page = hub->openTabTool<Jq::DjiPhotoResultWidget>("照片坐标计算", {});
+    AddFlights(job, *page, false);
+    hub->show();
+    StartButton(*page)->click();
+    QEventLoop loop;
+    QTimer::singleShot(300, &loop, &QEventLoop::quit);
+    loop.exec();
+    if (StartButton(*page)->isEnabled())
+        state.SkipWithError("the run was over");
+    for ([[maybe_unused]] auto round : state)
+        Report(state, Measure([&] {
+                   hub->close();
+                   hub.reset();
+               }));
+}
+
 } // namespace
 
+BENCHMARK(CloseDuringRun)->Iterations(1)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(PhotoRun, fixed, false)->Iterations(1)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(PhotoRun, wrong_day, true)->Iterations(1)->Unit(benchmark::kMillisecond);

@@ -164,6 +164,21 @@ std::any StartImport(BastolinWindow& bastolin)
     return folder;
 }
 
+/// With the real worker, which is in the midst of its first baselines.
+std::any StartWorkers(BastolinWindow& bastolin)
+{
+    const auto folder = std::make_shared<JqTest::TempFolder>();
+    StartImport(bastolin, *folder);
+    bastolin.finish();
+    bastolin.context.ribbon.trigger("gnssProcessAllBaselines");
+    const auto hasResult = [&] {
+        return std::ranges::any_of(bastolin.context.state.liveTasks(),
+                                   [](const auto& task) { return task.result.has_value(); });
+    };
+    Require(JqTest::waitUntil(hasResult, std::chrono::minutes(5)), "no progress");
+    return folder;
+}
+
 } // namespace
 
 void AddBaselineJobs()
@@ -172,6 +187,7 @@ void AddBaselineJobs()
     AddInterruptions("Bastolin/import", StartImport);
     AddJob("Bastolin/baselines", SolveBaselines);
     AddInterruptions("Bastolin/baselines", StartBaselines);
+    AddInterruptions("Bastolin/workers", StartWorkers);
 }
 
 } // namespace JqBenchmark

@@ -130,11 +130,13 @@ DjiPosEpoch ParseEpoch(QStringView line)
 }
 
 std::vector<DjiPosEpoch> ParsePosRecords(const Lines& lines, qsizetype first,
-                                         DjiPosTimeSystem timeSystem)
+                                         DjiPosTimeSystem timeSystem,
+                                         const JqShared::CancelCallback& canceled)
 {
     std::vector<DjiPosEpoch> epochs;
     epochs.reserve(lines.size() - first);
     for (qsizetype i = first; i < lines.size(); ++i) {
+        JqShared::ThrowIfCanceled(canceled);
         const QStringView line = lines[i].trimmed();
         if (line.isEmpty() || IsComment(line))
             continue;
@@ -152,14 +154,14 @@ std::vector<DjiPosEpoch> ParsePosRecords(const Lines& lines, qsizetype first,
 
 } // namespace
 
-DjiPosReadResult ParsePosFile(const QString& path)
+DjiPosReadResult ParsePosFile(const QString& path, const JqShared::CancelCallback& canceled)
 {
     DjiPosReadResult result{.path = path.toStdString()};
     try {
         const QString text = ReadPosText(path);
         const Lines lines = QStringView(text).split(u'\n');
         const qsizetype firstRecord = ParsePosHeader(lines, result);
-        result.epochs = ParsePosRecords(lines, firstRecord, result.timeSystem);
+        result.epochs = ParsePosRecords(lines, firstRecord, result.timeSystem, canceled);
         std::ranges::stable_sort(result.epochs, {}, &DjiPosEpoch::time);
     } catch (...) {
         result.message = JqShared::CurrentErrorText();

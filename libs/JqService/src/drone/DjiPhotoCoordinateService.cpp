@@ -22,7 +22,7 @@ DjiPhotoCoordinateService::computePhotoCoordinates(const DjiPhotoCoordinateReque
                         mrkCount, posCount);
         PhotoPositionRun run(request, report, canceled);
         listener.showHeaders(request.t47Path.empty(), run.KeepsHeights());
-        return run.Compute(LoadSorties(request, report));
+        return run.Compute(LoadSorties(request, report, canceled));
     });
 }
 

@@ -102,10 +102,7 @@ DjiPhotoCoordinateResult PhotoPositionRun::Compute(const std::vector<Sortie>& so
             break;
         ComputeSortie(sortie, photos[m_sortieNumber++]);
     }
-    if (IsCanceled(m_canceled)) {
-        m_report.Error("计算已中止");
-        throw Canceled("计算已中止");
-    }
+    m_report.StopIfCanceled(m_canceled);
     return Finish();
 }
 

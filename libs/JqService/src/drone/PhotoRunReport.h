@@ -1,6 +1,7 @@
 #pragma once
 
 #include "drone/DjiPhotoCoordinateRecords.h"
+#include "jobs/Progress.h"
 #include "text/Utf8.h"
 
 #include <concepts>
@@ -45,6 +46,13 @@ public:
     {
         m_listener.postLog(error, true);
         throw std::runtime_error(status);
+    }
+    void StopIfCanceled(const JqShared::CancelCallback& canceled) const
+    {
+        if (!JqShared::IsCanceled(canceled))
+            return;
+        Error("计算已中止");
+        throw JqShared::Canceled("计算已中止");
     }
 
 private:

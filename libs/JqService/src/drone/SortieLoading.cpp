@@ -33,7 +33,8 @@ void ReportPosFile(const DjiPosReadResult& pos, const PhotoRunReport& report)
                 floating, std::ssize(pos.epochs) - fixed - floating);
 }
 
-PosFiles LoadPosFiles(const std::vector<std::string>& paths, const PhotoRunReport& report)
+PosFiles LoadPosFiles(const std::vector<std::string>& paths, const PhotoRunReport& report,
+                      const JqShared::CancelCallback& canceled)
 {
     report.Progress(0, paths.size());
     report.Status("正在加载POS成果文件…");
@@ -44,12 +45,16 @@ PosFiles LoadPosFiles(const std::vector<std::string>& paths, const PhotoRunRepor
     std::mutex reporting;
     std::size_t finished = 0;
     const auto loadPosFileTask = [&](std::size_t index, unsigned) {
-        results[index] = JqIO::ParsePosFile(ToQString(paths[index]));
+        if (!JqShared::IsCanceled(canceled))
+            results[index] = JqIO::ParsePosFile(ToQString(paths[index]), canceled);
+        if (JqShared::IsCanceled(canceled))
+            return;
         const std::lock_guard lock(reporting);
         report.Progress(++finished, paths.size());
         ReportPosFile(results[index], report);
     };
     JqShared::ParallelFor(paths.size(), JqShared::HardwareThreads(), loadPosFileTask);
+    report.StopIfCanceled(canceled);
 
     if (std::ranges::any_of(results, [](const auto& pos) { return !pos.message.empty(); }))
         report.Stop("错误：POS文件校验未通过，已停止解算", "POS文件校验失败，未开始解算");
@@ -128,9 +133,10 @@ void RequireOneToOne(const Candidates& candidates, const std::vector<std::string
 } // namespace
 
 std::vector<Sortie> LoadSorties(const DjiPhotoCoordinateRequest& request,
-                                const PhotoRunReport& report)
+                                const PhotoRunReport& report,
+                                const JqShared::CancelCallback& canceled)
 {
-    PosFiles posFiles = LoadPosFiles(request.posFiles, report);
+    PosFiles posFiles = LoadPosFiles(request.posFiles, report, canceled);
     std::vector<Sortie> sorties = ListSorties(request.mrkFiles);
     const Candidates candidates = FindCandidates(sorties, posFiles);
     RequireOneToOne(candidates, request.mrkFiles, posFiles, report);

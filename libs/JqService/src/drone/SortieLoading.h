@@ -17,8 +17,9 @@ struct Sortie {
 };
 
 /// Reads the POS files, gives each MRK file its own, and reads the exposures. Throws the run's
-/// final status when a POS file is bad or the files don't match one to one.
+/// final status when a POS file is bad, the files don't match one to one, or after a cancel.
 std::vector<Sortie> LoadSorties(const JqDomain::DjiPhotoCoordinateRequest& request,
-                                const PhotoRunReport& report);
+                                const PhotoRunReport& report,
+                                const JqShared::CancelCallback& canceled);
 
 } // namespace JqService

@@ -279,6 +279,8 @@ TEST_F(PhotoCoordinates, StopsBetweenPhotos)
     EXPECT_TRUE(result.canceled && !result.success);
     EXPECT_EQ(rows.size(), 20u);
     EXPECT_THAT(errors, ElementsAre("计算已中止"));
+    EXPECT_TRUE(run([] { return true; }).canceled) << "while it reads the trajectory";
+    EXPECT_THAT(errors, ElementsAre("计算已中止"));
     EXPECT_TRUE(run().success);
     EXPECT_EQ(rows.size(), 45u);
 }
