@@ -52,21 +52,22 @@ double TimeInName(std::string_view baseName)
 }
 
 /// Those whose names begin as the MRK file's does: "100_0002_0001" with "100_0002_Timestamp".
-/// People put a place before that.
+/// People put a place before that, mostly to tell them from others that begin so.
 std::vector<std::size_t> PhotosNamedAfter(std::string_view flightName,
                                           std::span<const PhotoName> names)
 {
     const auto stem = flightName.substr(0, flightName.rfind('_') + 1);
-    const auto isNamedAfterIt = [&](const std::string& name) {
+    std::vector<std::size_t> found, behindPlace;
+    for (std::size_t i = 0; i < names.size() && !stem.empty(); ++i) {
+        const std::string_view name = names[i].baseName;
         const auto start = name.find(stem);
-        return start == 0 || (start != name.npos && !IsDigits(name.substr(start - 1, 1)) &&
-                              IsDigits(name.substr(start + stem.size(), 1)));
-    };
-    std::vector<std::size_t> found;
-    for (std::size_t i = 0; i < names.size() && !stem.empty(); ++i)
-        if (isNamedAfterIt(names[i].baseName))
+        if (start == 0)
             found.push_back(i);
-    return found;
+        else if (start != name.npos && !IsDigits(name.substr(start - 1, 1)) &&
+                 IsDigits(name.substr(start + stem.size(), 1)))
+            behindPlace.push_back(i);
+    }
+    return found.empty() ? behindPlace : found;
 }
 
 std::vector<std::size_t> PhotosTakenDuring(std::span<const DjiMrkExposure> exposures,
@@ -110,11 +111,25 @@ std::vector<NumberedPhoto> Numbered(std::span<const PhotoName> names,
     return photos;
 }
 
+/// A drone's lenses name their photos alike up to the number.
+std::string_view BeforeNumber(std::string_view baseName)
+{
+    const auto name = NameWithoutCopyMark(baseName);
+    std::size_t number = 0;
+    for (std::size_t start = 0; start <= name.size();) {
+        const auto word = BeforeUnderscore(name.substr(start));
+        if (IsDigits(word))
+            number = start;
+        start += word.size() + 1;
+    }
+    return name.substr(0, number);
+}
+
 /// Whether two photos of one number were taken at once; nothing when others must tell. Where no
 /// time in their names does, several lenses' photos lie in one folder, and of two with one name one
 /// must be a copy: a second flight's photos are renamed like copies when they come into the first
-/// one's folder.
-std::optional<bool> WereTakenAtOnce(const PhotoName& one, const PhotoName& other,
+/// one's folder. `havePlaces`: strangers have been told by the places in the photos.
+std::optional<bool> WereTakenAtOnce(const PhotoName& one, const PhotoName& other, bool havePlaces,
                                     const std::function<bool()>& isCopy)
 {
     constexpr double Simultaneous = 3;
@@ -123,19 +138,21 @@ std::optional<bool> WereTakenAtOnce(const PhotoName& one, const PhotoName& other
         return apart <= Simultaneous;
     if (NameWithoutCopyMark(one.baseName) == NameWithoutCopyMark(other.baseName))
         return isCopy();
-    return one.folder == other.folder ? std::optional(true) : std::nullopt;
+    if (one.folder != other.folder)
+        return std::nullopt;
+    return havePlaces || BeforeNumber(one.baseName) == BeforeNumber(other.baseName) || isCopy();
 }
 
 /// A copy in another folder belongs to the other lenses' photos by its original.
 bool AreOfOneExposure(const std::vector<std::size_t>& photos, std::span<const PhotoName> names,
-                      const IsCopy& isCopy)
+                      bool havePlaces, const IsCopy& isCopy)
 {
     std::vector<std::size_t> groups = photos; // of those that are known to belong together
     for (std::size_t i = 0; i < photos.size(); ++i)
         for (std::size_t k = 0; k < i; ++k) {
-            const auto atOnce = WereTakenAtOnce(names[photos[k]], names[photos[i]], [&] {
-                return !isCopy || isCopy(photos[k], photos[i]);
-            });
+            const auto atOnce =
+                WereTakenAtOnce(names[photos[k]], names[photos[i]], havePlaces,
+                                [&] { return !isCopy || isCopy(photos[k], photos[i]); });
             if (atOnce == false)
                 return false;
             if (atOnce == true)
@@ -217,8 +234,10 @@ std::optional<PhotoPairs> PairPhotos(std::span<const DjiMrkExposure> exposures,
         }
         pairs.photos[exposure - exposures.data()].push_back(photo.file);
     }
+    const bool havePlaces = std::ranges::any_of(
+        photos, [](const NumberedPhoto& photo) { return std::isfinite(photo.record.latitude); });
     for (const auto& taken : pairs.photos)
-        if (taken.size() > 1 && !AreOfOneExposure(taken, names, isCopy))
+        if (taken.size() > 1 && !AreOfOneExposure(taken, names, havePlaces, isCopy))
             return std::nullopt;
     return pairs;
 }

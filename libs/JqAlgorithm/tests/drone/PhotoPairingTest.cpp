@@ -106,8 +106,22 @@ TEST(PairPhotos, TwoFlightsInOneFolderKeepTheirPhotos)
         EXPECT_EQ(numbered->photos, (std::vector<std::vector<std::size_t>>{{2}, {}})) << place;
     }
 
+    const auto isNoCopy = [](auto...) { return false; };
     const PhotoName inFolders[] = {{"1", "F1"}, {"2", "F1"}, {"1", "F2"}};
-    EXPECT_FALSE(PairPhotos(exposures, inFolders, {}, {}, [](auto...) { return false; }));
+    EXPECT_FALSE(PairPhotos(exposures, inFolders, {}, {}, isNoCopy));
+
+    // Another card's flight of the same name lies beside them, told by a place.
+    const auto beside = [&](const std::string& place, std::string_view flight) {
+        return PairPhotos(exposures,
+                          Named({place + "100_0002_0001", "王庄_100_0002_0001",
+                                 "王庄_100_0002_0002", place + "100_0002_0002"}),
+                          flight, {}, isNoCopy);
+    };
+    ASSERT_TRUE(beside("", "100_0002_Timestamp"));
+    EXPECT_EQ(beside("", "100_0002_Timestamp")->photos,
+              (std::vector<std::vector<std::size_t>>{{0}, {3}}));
+    EXPECT_FALSE(beside("李庄_", "100_0002_Timestamp"));
+    EXPECT_FALSE(beside("", "renamed"));
 }
 
 TEST(PairPhotos, PhotosOfOneNameAreOnePictureOrOfTwoFlights)
