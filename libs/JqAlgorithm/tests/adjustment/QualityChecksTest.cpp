@@ -204,7 +204,7 @@ TEST(ResultWarnings, AControlCorrectedAfterTheFitIsNamed)
 
 TEST(ResultWarnings, KnownCoordinatesOnAPlaneOfAnotherHeightAreNamed)
 {
-    const auto warningsWith = [](double height, const Triple& shift) {
+    const auto warningsWith = [](double height, const Triple& shift, Mode mode) {
         SimulatedNetwork network;
         auto& settings = network.project.projection;
         settings = JqDomain::MakeGaussProjectionSettings(114, 300);
@@ -215,13 +215,18 @@ TEST(ResultWarnings, KnownCoordinatesOnAPlaneOfAnotherHeightAreNamed)
             control.geodeticInput = ToGeodetic(control.coordinate, {});
         }
         settings.projectionHeight = height;
-        const auto result = RunConstrainedAdjustment(network.project, Mode::TwoDimensional);
+        const auto result = RunConstrainedAdjustment(network.project, mode);
         EXPECT_TRUE(result.valid) << result.message;
         return FindResultWarnings(network.project, result);
     };
-    EXPECT_THAT(warningsWith(0, {}), ElementsAre(testing::HasSubstr("投影面高程 300 m 的平面上")));
-    EXPECT_THAT(warningsWith(300, {}), testing::IsEmpty());
-    EXPECT_THAT(warningsWith(300, {40, 90, 0}), testing::IsEmpty()) << "another datum";
+    for (const Mode mode : {Mode::TwoDimensional, Mode::Rigid}) {
+        EXPECT_THAT(warningsWith(0, {}, mode),
+                    ElementsAre(testing::HasSubstr("投影面高程 300 m 的平面上")));
+        EXPECT_THAT(warningsWith(300, {}, mode), testing::IsEmpty());
+        EXPECT_THAT(warningsWith(300, {40, 90, 0}, mode), testing::IsEmpty()) << "another datum";
+        EXPECT_THAT(warningsWith(300, {100, 0, 0}, mode), testing::IsEmpty()) << "a site's own";
+    }
+    EXPECT_THAT(warningsWith(300, {0, 38e6, 0}, Mode::Rigid), testing::IsEmpty()) << "a zone";
 }
 
 TEST(RawChecks, LoopLimitsFollowTheStandard)

@@ -145,40 +145,51 @@ const Triple* OwnPosition(const ControlPoint& control)
     return control.hasGeodeticInput && control.horizontal ? &control.coordinate : nullptr;
 }
 
-/// A plane adjustment moves all positions to where the known X, Y lead.
+/// Another height moves all coordinates alike, as a site's own northings may, but stretches the
+/// lines between them too.
 std::string DescribeOtherPlane(const Project& input, const AdjustmentResult& result)
 {
-    constexpr double LargestHonestOffset = 30; // metres, of approximate positions
+    constexpr double HonestError = 0.05, HonestHeight = 60; // metres
     const auto& settings = input.projection;
     if (result.mode == AdjustmentMode::Free || HasFourParameters(settings) ||
         !ValidateProjectionSettings(settings, true).empty())
         return {};
+    const auto transform = MakeTargetPlaneTransform(settings);
     std::vector<JqDomain::T47ControlPoint> known;
-    const ControlPoint* first = nullptr;
+    Triple firstTarget{}, firstOnPlane{};
+    double length = 0, stretch = 0; // of the longest line from the first point
     for (const ControlPoint& control : input.controls) {
         if (!control.FitsPlane() || !OwnPosition(control) || HasFreePosition(control) ||
             !JqShared::FindRecord(result.points, &AdjustedPoint::name, control.id))
             continue;
+        const auto& target = control.target;
+        const Triple onPlane = ToTriple(transform(ToPoint(control.coordinate)));
+        if (known.empty()) {
+            firstTarget = target;
+            firstOnPlane = onPlane;
+        }
         const auto& [latitude, longitude, height] = control.geodeticInput;
-        known.push_back({.B = latitude,
-                         .L = longitude,
-                         .H = height,
-                         .x = control.target[0],
-                         .y = control.target[1]});
-        first = &control;
+        known.push_back(
+            {.B = latitude, .L = longitude, .H = height, .x = target[0], .y = target[1]});
+        const auto lengthOf = [](const Triple& line) { return std::hypot(line[0], line[1]); };
+        if (const double line = lengthOf(onPlane - firstOnPlane); line > length) {
+            length = line;
+            stretch = lengthOf(target - firstTarget) - line;
+        }
     }
     const auto height = HeightOfTargetPlane(JqShared::FormatFullNumber(settings.centralMeridian),
                                             JqDomain::CoordinateKind::Geodetic, known);
-    if (!height || known.size() < 2)
+    if (!height || std::abs(stretch) < HonestError)
         return {};
-    const auto [north, east, up] =
-        ToTriple(TransformToTargetPlane(ToPoint(first->coordinate), settings)) - first->target;
-    if (std::hypot(north, east) < LargestHonestOffset)
+    const double difference = *height - settings.projectionHeight;
+    const double expected = difference / settings.ellipsoid.semiMajorAxis * length;
+    if (std::abs(difference) < HonestHeight || stretch / expected < 0.5)
         return {};
     return "控制点的目标坐标约在投影面高程 " + JqShared::FormatFixedNumber(*height, 0) +
            " m 的平面上，“坐标系统”的“投影”页设置的是 " +
-           JqShared::FormatFixedNumber(settings.projectionHeight, 0) +
-           " m，成果的经纬度会因此偏差。请核对投影面高程，再重新平差";
+           JqShared::FormatFixedNumber(settings.projectionHeight, 0) + " m，成果的" +
+           (result.mode == AdjustmentMode::TwoDimensional ? "经纬度" : "平面坐标") +
+           "会因此偏差。请核对投影面高程，再重新平差";
 }
 
 std::string DescribeOutdatedFit(const Project& input, const AdjustmentResult& result)
