@@ -3,6 +3,7 @@
 #include "FindRecord.h"
 #include "window/WarningBox.h"
 
+#include <QCoreApplication>
 #include <QFileInfo>
 #include <QTimer>
 
@@ -55,6 +56,17 @@ bool GnssStateController::isModified() const
 QScopedValueRollback<bool> GnssStateController::refreshingScope()
 {
     return QScopedValueRollback(m_refreshing, true);
+}
+
+// A busy window would drop an edit that a widget has put off.
+bool GnssStateController::settleEdits() const
+{
+    bool areTaken = false;
+    QTimer::singleShot(0, this, [&areTaken] { areTaken = true; });
+    while (!areTaken)
+        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents |
+                                        QEventLoop::WaitForMoreEvents);
+    return !m_settleEdits || m_settleEdits();
 }
 
 void GnssStateController::refresh(Editors editors)

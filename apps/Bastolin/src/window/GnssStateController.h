@@ -67,9 +67,10 @@ public:
     QHash<QString, GnssLiveTask>& liveTasks() { return m_liveTasks; }
     const QHash<QString, GnssLiveTask>& liveTasks() const { return m_liveTasks; }
 
-    /// Asks what to do with what has been typed in the property area and not applied. False when
-    /// the user wants to go on typing: then don't compute, save or close.
-    bool settleEdits() const { return !m_settleEdits || m_settleEdits(); }
+    /// Takes edits that wait for the event loop, and asks what to do with what has been typed in
+    /// the property area and not applied. False when the user wants to go on typing: then don't
+    /// compute, save or close.
+    bool settleEdits() const;
     /// For the property area's owner.
     void setEditSettler(std::function<bool()> settle) { m_settleEdits = std::move(settle); }
 

@@ -137,6 +137,10 @@ TEST_F(PlanePage, ATypedHeightDifferenceIsStoredWhole)
     type(box, "12.5");
     pressEnter(box);
     EXPECT_EQ(settings().heightDifference, 12.5);
+    box.setValue(15);
+    trigger(window, "gnssSaveProject"); // before the event loop runs
+    EXPECT_EQ(settings().heightDifference, 15);
+    EXPECT_FALSE(state.isModified());
 }
 
 TEST_F(PlanePage, OnlyASinglePlaneDiscardsThePlanes)

@@ -4,6 +4,7 @@
 #include <QDir>
 #include <QLabel>
 #include <QLockFile>
+#include <QScrollArea>
 #include <QTimer>
 
 using namespace JqTest;
@@ -81,10 +82,12 @@ TEST_F(ProjectFiles, TheWindowAnswersButTakesNoEditsWhileASaveWaitsForTheDisk)
     std::optional<QLockFile> otherProgram(
         JqIO::Gnss::ProjectLockPath(JqIO::Gnss::ProjectFolder(state.project())));
     ASSERT_TRUE(otherProgram->lock());
-    QTimer::singleShot(0, &window, [&] {
-        EXPECT_TRUE(state.isLocked());
-        otherProgram.reset();
+    QTimer disk;
+    disk.callOnTimeout([&] {
+        if (state.isLocked())
+            otherProgram.reset();
     });
+    disk.start(0);
     run("gnssSaveProject");
     EXPECT_FALSE(otherProgram);
     EXPECT_FALSE(window.isWindowModified());
@@ -203,6 +206,23 @@ TEST_F(ProjectFiles, CancelOrAFailedSaveKeepsTheWindowAndItsEdits)
     answers.answer(QMessageBox::Save);
     EXPECT_TRUE(window.close());
     EXPECT_FALSE(savedBaselineIsEnabled("net.vezevo"));
+}
+
+TEST_F(ProjectFiles, CommandsCanBeUsedAfterAFailedSave)
+{
+    SimulatedNetwork network;
+    network.AddControl("P1", JqDomain::Gnss::ControlPointUse::Fixed);
+    open(network.project);
+    emit context.requests.setControlConstraint("P1", true, false); // refreshes in a moment
+    {
+        const FullDisk full(10);
+        run("gnssSaveProject");
+    }
+    QApplication::processEvents();
+    EXPECT_EQ(answers.lastBox().icon, QMessageBox::Warning);
+    EXPECT_TRUE(window.isWindowModified());
+    EXPECT_TRUE(action(window, "导入基线")->isEnabled());
+    EXPECT_TRUE(context.pages.propertyArea()->isEnabled());
 }
 
 TEST_F(ProjectFiles, UnreadableFileLeavesTheOpenProject)
