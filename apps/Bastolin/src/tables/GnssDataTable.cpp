@@ -62,8 +62,11 @@ public:
     }
     void setData(int role, const QVariant& value) override
     {
-        if (IsText(role))
+        if (IsText(role)) {
+            if (m_text && value == QVariant(*m_text))
+                return; // Qt reports no change then: an editor was opened and closed
             m_text.reset();
+        }
         Item::setData(role, value);
     }
 

@@ -131,6 +131,15 @@ TEST_F(PlanePage, CellsAreCheckedAndNeighboursShareTheirPoint)
     EXPECT_EQ(settings().planes[0].basePoint, "P3");
 }
 
+TEST_F(PlanePage, ACellThatWasOnlyOpenedChangesNothing)
+{
+    auto finer = settings();
+    finer.planes[0].centralMeridian += 1e-8; // which the table doesn't show
+    ASSERT_TRUE(state.finishEdit(controller.UpdatePlaneSettings(finer)));
+    typeInto(0, Planes::Meridian, planes.cellText(0, Planes::Meridian));
+    EXPECT_EQ(settings(), finer);
+}
+
 TEST_F(PlanePage, ATypedHeightDifferenceIsStoredWhole)
 {
     auto& box = find<QDoubleSpinBox>("gnssPlaneHeightDifference");
