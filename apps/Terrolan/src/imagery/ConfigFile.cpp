@@ -27,9 +27,11 @@ std::optional<QJsonObject> ReadConfigObject(const QString& path, const QString& 
         return document.object();
     // An array is sound JSON, and the parser would give "no error" as the reason.
     if (problem.error == QJsonParseError::NoError)
-        problem.error = QJsonParseError::MissingObject;
+        problem = {.offset = 0, .error = QJsonParseError::MissingObject};
     if (error)
-        *error = parseFailure.arg(problem.errorString());
+        *error = parseFailure.arg(QString("第 %1 行，%2")
+                                      .arg(bytes.first(problem.offset).count('\n') + 1)
+                                      .arg(problem.errorString()));
     return std::nullopt;
 }
 

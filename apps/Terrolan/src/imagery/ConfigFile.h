@@ -11,7 +11,7 @@ namespace Terrolan {
 QByteArray ReadConfigFileBytes(const QString& path, QString* error = nullptr);
 
 /// The JSON object that a file holds. Else nothing and, unless the file is empty, an error;
-/// `parseFailure` is its text for bad JSON, with %1 for the reason.
+/// `parseFailure` is its text for bad JSON, with %1 for the line and the reason.
 std::optional<QJsonObject> ReadConfigObject(const QString& path, const QString& parseFailure,
                                             QString* error);
 

@@ -78,6 +78,9 @@ TEST(ImagerySources, AFailedLoadSaysWhyAndChangesNothing)
         EXPECT_EQ(error.section("：", 0, 0), expected);
         EXPECT_EQ(manager.allSources().size(), 4);
     }
+    QString error;
+    manager.loadConfig(folder.write("path", "{\"sources\": [\n{\"url\": \"D:\\成果\"}]}"), &error);
+    EXPECT_TRUE(error.startsWith("图源配置解析失败：第 2 行，")) << error.toStdString();
 }
 
 TEST(LayerState, SavedEntriesAloneDecideWhatIsVisible)
