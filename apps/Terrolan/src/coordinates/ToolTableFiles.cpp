@@ -54,6 +54,9 @@ void ImportPoints(const CoordinateContext& context, const Chooser& chooser,
     const WaitCursor busy;
     if (!rows->empty() && NamesLatitudes(rows->front()))
         JqAlgorithm::PreferPlaneColumns(*rows);
+    if (!rows->empty() && NamesLatitudes(rows->front()))
+        return context.log.appendError(
+            "文件里是经纬度，这里需要平面坐标：请先在“文件坐标转换”页转换并保存");
     if (!rows->empty() && IsHeader(rows->front()))
         rows->erase(rows->begin());
     const auto skipped =

@@ -155,8 +155,10 @@ TEST_F(CoordinateTools, DeformationsFollowImportsEditsAndTheMeridian)
     type(points, 0, 2, "?");
     EXPECT_THAT(points.texts(0, 4, 3), Each(""));
 
-    import("导入文件", "K1\n");
-    EXPECT_EQ(points.rowCount(), 2);
+    for (const char* unfit : {"K1\n", "点号,纬度B,经度L,椭球高H\nK1,30.11,117.92,99.6\n"}) {
+        import("导入文件", unfit);
+        EXPECT_EQ(points.rowCount(), 2);
+    }
 
     import("导入文件", "点号,纬度B,经度L,大地高h,北坐标X,东坐标Y,高程H,坐标来源\n"
                        "K2,31.17,117.52,26,3450000,550000,40,三维约束");
