@@ -4,7 +4,6 @@
 
 #include <QDrag>
 #include <QDragMoveEvent>
-#include <QMenu>
 #include <QMimeData>
 #include <QScopedValueRollback>
 #include <QToolTip>
@@ -389,27 +388,8 @@ void LayerTreeWidget::onMenuRequested(QPoint position)
         emit categoryMenuRequested(text, ids, global);
         return;
     }
-    if (IsKmlLayerId(id))
-        showLayerContextMenu(id, text, global);
     if (hasLayer(id))
         emit layerMenuRequested(id, text, global);
-}
-
-void LayerTreeWidget::showLayerContextMenu(const QString& id, const QString& name, QPoint position)
-{
-    const bool visible = IsChecked(findLayerItem(id));
-    QMenu menu(this);
-    menu.addAction("缩放至图层", this, [&] { emit layerZoomRequested(id, name); });
-    menu.addAction(visible ? "隐藏图层" : "显示图层", this, [&] {
-        if (QTreeWidgetItem* item = findLayerItem(id))
-            SetChecked(item, !visible);
-    });
-    menu.addSeparator();
-    menu.addAction("查看属性", this, [&] { emit layerPropertiesRequested(id); });
-    menu.addAction("重新加载", this, [&] { emit layerReloadRequested(id); });
-    menu.addSeparator();
-    menu.addAction("删除图层", this, [&] { emit layerRemoveRequested(id, name); });
-    menu.exec(position);
 }
 
 } // namespace Terrolan

@@ -48,13 +48,7 @@ signals:
     void layerSelected(const QString& sourceId);
     void layerDoubleClicked(const QString& sourceId, const QString& layerName);
 
-    // From the menu that the tree itself shows for a KML layer.
-    void layerZoomRequested(const QString& sourceId, const QString& layerName);
-    void layerRemoveRequested(const QString& sourceId, const QString& layerName);
-    void layerPropertiesRequested(const QString& sourceId);
-    void layerReloadRequested(const QString& sourceId);
-
-    /// For a KML layer after its own menu, if the layer is still there. Positions are global.
+    /// Positions are global.
     void layerMenuRequested(const QString& sourceId, const QString& layerName, QPoint position);
     void categoryMenuRequested(const QString& category, const QStringList& ids, QPoint position);
 
@@ -78,7 +72,6 @@ private:
     void showDragHint(const QString& hint, QPoint position = {});
     void onItemChanged(QTreeWidgetItem* item);
     void onMenuRequested(QPoint position);
-    void showLayerContextMenu(const QString& id, const QString& name, QPoint position);
 
     ViewKind m_scope;
     QHash<QString, QTreeWidgetItem*> m_itemsById;

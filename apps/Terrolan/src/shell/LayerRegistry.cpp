@@ -52,22 +52,11 @@ void LayerRegistry::connectTree(ViewKind view)
 {
     using Tree = LayerTreeWidget;
     const Tree* from = m_trees[view];
-    const auto forwardTo = [this](std::function<void(const QString&)> LayerFamily::*function) {
-        return [this, function](const QString& id) {
-            const LayerFamily* family = familyOf(id);
-            if (family && family->*function)
-                (family->*function)(id);
-        };
-    };
     connect(from, &Tree::layerVisibilityChanged, this, &LayerRegistry::onBoxToggled);
     connect(from, &Tree::layerOrderChanged, this,
             [this, view](const QString& id, int row) { onMoved(view, id, row); });
     connect(from, &Tree::layerSelected, this, &LayerRegistry::onSelected);
     connect(from, &Tree::layerDoubleClicked, this, &LayerRegistry::onDoubleClicked);
-    connect(from, &Tree::layerZoomRequested, this, &LayerRegistry::zoomToLayer);
-    connect(from, &Tree::layerRemoveRequested, this, &LayerRegistry::confirmRemoveKmlLayer);
-    connect(from, &Tree::layerPropertiesRequested, this, forwardTo(&LayerFamily::showProperties));
-    connect(from, &Tree::layerReloadRequested, this, forwardTo(&LayerFamily::reload));
     connect(from, &Tree::categoryMenuRequested, this, &LayerRegistry::showCategoryMenu);
     connect(from, &Tree::layerMenuRequested, this,
             [this, view](const QString& id, const QString& name, QPoint position) {
@@ -214,10 +203,11 @@ void LayerRegistry::loadSavedLayerConfiguration()
     const QString imageryPath = ResolveConfigFilePath("imagery_sources.json");
     const QString statePath = ResolveConfigFilePath("layer_state.json");
     const LayerConfiguration saved = LoadLayerConfiguration(imageryPath, statePath);
-    m_messages.appendLog(saved.imageryError.isEmpty()
-                             ? QString("已加载图源配置：%1（%2 个）")
-                                   .arg(imageryPath, QString::number(saved.sources.size()))
-                             : QString("图源配置读取提示：%1").arg(saved.imageryError));
+    if (saved.imageryError.isEmpty())
+        m_messages.appendLog(QString("已加载图源配置：%1（%2 个）")
+                                 .arg(imageryPath, QString::number(saved.sources.size())));
+    else
+        m_messages.report(QString("图源配置读取提示：%1").arg(saved.imageryError));
     m_messages.appendLog(saved.layerStateError.isEmpty()
                              ? QString("已加载图层状态：%1（%2 个）")
                                    .arg(statePath, QString::number(saved.entries.size()))
@@ -297,12 +287,6 @@ void LayerRegistry::onDoubleClicked(const QString& id, const QString& name)
     const LayerFamily* family = familyOf(id);
     if (family && family->zoom)
         zoomToLayer(id, name);
-}
-
-void LayerRegistry::confirmRemoveKmlLayer(const QString& id, const QString& name)
-{
-    if (RoVuzizUi::Confirm(&m_window, "删除 KML 图层", QString("确定删除图层“%1”吗？").arg(name)))
-        removeLayerById(id);
 }
 
 void LayerRegistry::showLayerMenu(ViewKind view, const QString& id, const QString& name,

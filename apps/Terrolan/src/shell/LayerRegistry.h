@@ -44,9 +44,6 @@ struct LayerFamily {
     std::function<void(const QString& id)> selected;
     /// Further entries of a layer's menu, after "缩放至图层位置".
     std::function<std::vector<LayerMenuEntry>(const QString& id)> menuEntries;
-    /// "查看属性" and "重新加载" of a KML layer's own menu.
-    std::function<void(const QString& id)> showProperties;
-    std::function<void(const QString& id)> reload;
     /// Each gives the ids of the layers that can't be brought back; those are forgotten.
     std::map<RestoreStep, std::function<QStringList(const LayerRestorePlan&)>> restore;
 };
@@ -109,7 +106,6 @@ private:
     void onMoved(ViewKind view, const QString& id, int row);
     void onSelected(const QString& id);
     void onDoubleClicked(const QString& id, const QString& name);
-    void confirmRemoveKmlLayer(const QString& id, const QString& name);
     void showLayerMenu(ViewKind view, const QString& id, const QString& name, QPoint position);
     void showCategoryMenu(const QString& category, const QStringList& ids, QPoint position);
 

@@ -72,8 +72,10 @@ KmlController::KmlController(WorkbenchContext& context, GlobeController& globe,
     family.show = std::bind_front(&KmlController::setLayerVisible, this);
     family.remove = std::bind_front(&KmlController::removeKmlLayer, this);
     family.zoom = std::bind_front(&KmlController::zoomToKmlLayer, this);
-    family.showProperties = std::bind_front(&KmlController::showKmlLayerProperties, this);
-    family.reload = std::bind_front(&KmlController::reloadKmlLayer, this);
+    family.menuEntries = [this](const QString& id) {
+        return std::vector<LayerMenuEntry>{{"查看属性", [this, id] { showKmlLayerProperties(id); }},
+                                           {"重新加载", [this, id] { reloadKmlLayer(id); }}};
+    };
     family.reordered = [this](ViewKind view) {
         if (view == ViewKind::Projected) // perhaps with other ground
             updateOverlay(view);

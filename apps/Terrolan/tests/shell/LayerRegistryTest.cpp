@@ -143,18 +143,6 @@ TEST_F(Layers, ASharedLineMovesHidesAndGoesInBothTrees)
     EXPECT_THAT(calls, ElementsAre("hide " + first, "remove " + second));
 }
 
-TEST_F(Layers, AKmlLayerThatItsOwnMenuRemovesGetsNoSecondMenu)
-{
-    layers().addFamily(family("kml_"));
-    add(Planar, "kml", {"kml_planar:1", "kml_planar:2"});
-    ModalAnswers answers;
-    answers.answer(QMessageBox::No).answer(QMessageBox::Yes);
-    EXPECT_EQ(chooseInMenus(layerItem(Planar, "kml_planar:1"), {"删除图层"}).size(), 2);
-    EXPECT_EQ(chooseInMenus(layerItem(Planar, "kml_planar:1"), {"删除图层"}).size(), 1);
-    EXPECT_EQ(answers.lastBox().text, "确定删除图层“1”吗？");
-    EXPECT_THAT(layerIds(Planar), ElementsAre("kml_planar:2"));
-}
-
 TEST_F(Layers, TheActiveSurfaceIsTheChosenOrTheOnlyOne)
 {
     const QString first = "planar_dsm:" + home.write("a.tif", "");

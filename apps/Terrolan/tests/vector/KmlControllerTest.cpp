@@ -185,19 +185,18 @@ TEST_F(KmlLayers, TheNextFileIsOfferedTheLayersT47FileWhileTheyAreThere)
     EXPECT_NE(offered, site);
     loadByT47(site);
     EXPECT_EQ(offered, site);
-    ModalAnswers answers;
-    answers.answer(QMessageBox::Yes).answer(QMessageBox::Yes);
     for (const char* id : {"kml_planar:1", "kml_planar:2"})
-        chooseInMenus(layerItem(ViewKind::Planar, id), {"删除图层"});
+        chooseInMenus(layerItem(ViewKind::Planar, id), {"删除"});
     loadByT47(site);
     EXPECT_NE(offered, site);
 }
 
-TEST_F(KmlLayers, ALayerIsReloadedHiddenAndRemovedThroughItsMenu)
+TEST_F(KmlLayers, ALayerIsReloadedHiddenAndRemovedInTheTree)
 {
     load(Command::LoadKmlToPlanar);
     const auto choose = [&](const char* entry) {
-        chooseInMenus(layerItem(ViewKind::Planar, "kml_planar:1"), {entry});
+        const auto menus = chooseInMenus(layerItem(ViewKind::Planar, "kml_planar:1"), {entry});
+        EXPECT_EQ(menus.size(), 1);
     };
     ModalAnswers answers;
     choose("查看属性");
@@ -212,12 +211,12 @@ TEST_F(KmlLayers, ALayerIsReloadedHiddenAndRemovedThroughItsMenu)
     EXPECT_EQ(answers.lastBox().title, "KML 重新加载失败");
     EXPECT_EQ(overlay().points.size(), 2);
 
-    choose("隐藏图层");
+    QTreeWidgetItem& item = layerItem(ViewKind::Planar, "kml_planar:1");
+    item.setCheckState(0, Qt::Unchecked);
     EXPECT_THAT(overlay().points, IsEmpty());
-    choose("显示图层");
+    item.setCheckState(0, Qt::Checked);
     EXPECT_EQ(overlay().points.size(), 2);
-    answers.answer(QMessageBox::Yes);
-    choose("删除图层");
+    choose("删除");
     EXPECT_THAT(overlay().points, IsEmpty());
     EXPECT_THAT(window->controllers().kml.layers(), IsEmpty());
 }
