@@ -5,6 +5,7 @@
 #include "pointcloud/PointCloudBulk.h"
 #include "projected/Projected3DWidget.h"
 #include "projected/ProjectedPointClouds.h"
+#include "raster/PlanarZoom.h"
 #include "shell/WorkbenchContext.h"
 
 #include <utility>
@@ -222,10 +223,11 @@ void PointCloudController::appendProjectedLayer(std::shared_ptr<PointCloudLayer>
     refreshProjectedPointCloudLayers();
     m_context.layers.addLayer(Projected, layer->name, TreeTypeOf(*layer), layer->id);
 
-    JqDomain::PointCloudBounds all = BulkOf(layer->data());
+    const JqDomain::PointCloudBounds own = BulkOf(layer->data());
+    JqDomain::PointCloudBounds all = own;
     for (const auto& other : visibleLayers(Projected))
         all.Include(BulkOf(other->data()));
-    zoomTo(Projected, all);
+    zoomTo(Projected, IsSpeckIn(all.Range(), own.Range()) ? own : all);
     emit layersChanged();
     m_context.messages.report(QString("点云追加完成：%1，当前共 %2 个点云图层")
                                   .arg(layer->name, QString::number(m_projected.size())));

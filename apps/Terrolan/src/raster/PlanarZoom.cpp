@@ -20,6 +20,11 @@ void AnnounceMove(WorkbenchContext& context)
 
 } // namespace
 
+bool IsSpeckIn(const MapExtent& all, const MapExtent& layer)
+{
+    return LongerSide(all) > 100 * LongerSide(layer);
+}
+
 void ZoomToPlanarLayer(WorkbenchContext& context, const MapExtent& extent, const QString& label)
 {
     context.views.view<OsgPlanarWidget>().fitExtent(extent);
@@ -30,7 +35,7 @@ void ZoomToPlanarLayer(WorkbenchContext& context, const MapExtent& extent, const
 void ShowLoadedPlanarLayer(WorkbenchContext& context, const MapExtent& extent, const QString& label)
 {
     auto& view = context.views.view<OsgPlanarWidget>();
-    if (LongerSide(view.scene().dataExtent().value_or(extent)) > 100 * LongerSide(extent)) {
+    if (IsSpeckIn(view.scene().dataExtent().value_or(extent), extent)) {
         view.fitExtent(extent);
         context.messages.appendLog(
             QString("其他图层相距很远或范围很大，视图只显示新图层：%1").arg(label));

@@ -184,7 +184,7 @@ TEST_F(PointCloudLayers, ThePlanarCloudIsReplacedOnlyByALoadThatSucceeds)
     EXPECT_EQ(layerIds(Planar), QStringList{"planar_las:" + las});
 }
 
-TEST_F(PointCloudLayers, ProjectedLayersAreAppendedOnceAndAllStayInSight)
+TEST_F(PointCloudLayers, ProjectedLayersAreAppendedOnceAndNearOnesStayInSight)
 {
     const QString a = writeLas("a.las"), upperA = writeLas("A.las");
     load(Projected, {a, upperA, a});
@@ -202,9 +202,11 @@ TEST_F(PointCloudLayers, ProjectedLayersAreAppendedOnceAndAllStayInSight)
     const QString far = writeLas("far.las", 38'501'000);
     load(Projected, {far});
     EXPECT_EQ(clouds().projectedPointClouds().at("projected_las:" + far)->colorIndex, 1);
-    const auto seen = context().views.view<Projected3DWidget>().visibleExtent();
-    EXPECT_LT(seen.minX, 38'500'001);
-    EXPECT_GT(seen.maxX, 38'501'099);
+    const auto seen = [this] { return context().views.view<Projected3DWidget>().visibleExtent(); };
+    EXPECT_LT(seen().minX, 38'500'001);
+    EXPECT_GT(seen().maxX, 38'501'099);
+    load(Projected, {writeLas("another zone.las", 39'500'000)});
+    EXPECT_LT(seen().Width(), 1000); // else the cloud would be a speck
 }
 
 TEST_F(PointCloudLayers, AFileThatHasChangedIsReadAgain)
