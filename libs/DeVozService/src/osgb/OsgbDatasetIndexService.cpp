@@ -56,7 +56,8 @@ ObliqueIndexResult BuildIndex(const QString& folder, const QString& metadataPath
                            .datasetRoot = folder.toStdString(),
                            .metadataXml = metadataPath.toStdString(),
                            .rootFiles = DeVozIO::DiscoverOsgbRootFiles(folder, canceled)};
-    Require(!index.rootFiles.empty(), "未在数据目录中发现可作为根节点的 OSGB 文件。");
+    Require(!index.rootFiles.empty(),
+            "未在数据目录中发现可作为根节点的 OSGB 文件。请选择含有 Data 文件夹的模型目录。");
     if (!metadataPath.isEmpty()) {
         RequireMetadataFile(metadataPath);
         DeVozIO::ReadOsgbMetadataXml(metadataPath, index);

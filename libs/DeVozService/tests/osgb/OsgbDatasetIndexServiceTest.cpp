@@ -57,7 +57,7 @@ TEST_F(OsgbIndex, NamesAreFoundInAnyCaseAndKeptAsTheyAre)
     EXPECT_THAT(Indexes::buildIndexFromDirectory(folder.path("flat"), {}).index.rootFiles,
                 ElementsAre("A.OSGB", "b.osgb"));
     EXPECT_EQ(Indexes::buildIndexFromDirectory(folder.path("none"), {}).message,
-              "未在数据目录中发现可作为根节点的 OSGB 文件。");
+              "未在数据目录中发现可作为根节点的 OSGB 文件。请选择含有 Data 文件夹的模型目录。");
     EXPECT_FALSE(
         Indexes::buildIndexFromDirectory(folder.path("site"), {}, [] { return true; }).success);
     EXPECT_THAT(Indexes::buildIndexFromDirectory(folder.path("gone"), {}).message,
