@@ -3,8 +3,9 @@
 #include "FindRecord.h"
 #include "window/WarningBox.h"
 
-#include <QCoreApplication>
+#include <QApplication>
 #include <QFileInfo>
+#include <QPointer>
 #include <QTimer>
 
 namespace DuVazuVa {
@@ -58,14 +59,20 @@ QScopedValueRollback<bool> GnssStateController::refreshingScope()
     return QScopedValueRollback(m_refreshing, true);
 }
 
-// A busy window would drop an edit that a widget has put off.
+// A busy window would drop an edit that a widget has put off, and a refresh what stands in a field
+// that a shortcut hasn't left.
 bool GnssStateController::settleEdits() const
 {
+    const QPointer<QWidget> focused = QApplication::focusWidget();
+    if (focused)
+        focused->clearFocus();
     bool areTaken = false;
     QTimer::singleShot(0, this, [&areTaken] { areTaken = true; });
     while (!areTaken)
         QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents |
                                         QEventLoop::WaitForMoreEvents);
+    if (focused)
+        focused->setFocus();
     return !m_settleEdits || m_settleEdits();
 }
 

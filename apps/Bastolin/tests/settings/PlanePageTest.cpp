@@ -152,6 +152,23 @@ TEST_F(PlanePage, ATypedHeightDifferenceIsStoredWhole)
     EXPECT_FALSE(state.isModified());
 }
 
+TEST_F(PlanePage, WhatStandsInAnOpenFieldIsSavedToo)
+{
+    auto& box = find<QDoubleSpinBox>("gnssPlaneHeightDifference");
+    box.setFocus();
+    type(box, "17.5");
+    trigger(window, "gnssSaveProject");
+    EXPECT_EQ(settings().heightDifference, 17.5);
+    EXPECT_TRUE(box.hasFocus());
+
+    planes.setCurrentCell(1, Planes::Height);
+    planes.editItem(planes.item(1, Planes::Height));
+    type(*static_cast<QLineEdit*>(planes.indexWidget(planes.currentIndex())), "33");
+    trigger(window, "gnssSaveProject");
+    EXPECT_EQ(settings().planes[1].projectionHeight, 33);
+    EXPECT_FALSE(state.isModified());
+}
+
 TEST_F(PlanePage, OnlyASinglePlaneDiscardsThePlanes)
 {
     selectEntry(page, "投影面个数", "3");
