@@ -56,8 +56,11 @@ inline BaselineProcessingResult SolutionOf(const Project& project, BaselineTask 
     if (task.recordIndex > 0) {
         using JqAlgorithm::Gnss::operator+;
         const ObservationFile base = JqService::Gnss::ResolveStationCoordinate(
-            project, *JqAlgorithm::Gnss::FindObservationFile(project, task.fromFile));
+            project, *JqAlgorithm::Gnss::FindObservationFile(project, task.fromFile),
+            &result.solution.ppkBaseCoordinateSource);
         result.solution.observationMode = "PpkPoint";
+        result.solution.ppkBaseGeodetic =
+            JqAlgorithm::Gnss::ToGeodetic(base.position, project.sourceEllipsoid);
         result.hasPointCoordinate = true;
         std::tie(result.pointLatitude, result.pointLongitude, result.pointHeight) =
             std::tuple_cat(JqAlgorithm::Gnss::ToGeodetic(base.position + result.solution.delta,

@@ -53,14 +53,23 @@ struct Recording {
     double height = 0; // true, of the phase centre
     double inHeader = 0;
     std::string path;
+
+    /// As receivers write it into their headers: metres off, and otherwise each time.
+    Triple approximatePlace() const { return PlaceOf(site) + Triple{1. + session, 2. + site, 3}; }
 };
 
-/// A stay on a point of its own while a rover records.
-struct RecordPoint {
-    std::string name;
+/// An antenna on a site.
+struct Stay {
     int site = 0;
+    int start = 0; // in the week, as the length in seconds
+    int length = 0;
     double truth = 0;  // the phase centre's height
     double height = 0; // as it was entered
+};
+
+/// On a site of its own, while a rover records.
+struct RecordPoint : Stay {
+    std::string name;
 };
 
 /// From another program's file, which names its stations as they were called then.
@@ -103,6 +112,7 @@ public:
         import({orbits.toStdString()});
         importSession();
         importSession();
+        importRover();
         solve(FindLeftOutBaselines(project()).solvable);
         saved = known;
         addSteps();
@@ -133,7 +143,7 @@ private:
             }
         });
         step("导入华测流动站", 2, [this] { importRover(); });
-        step("改记录点点名和量高", 2, [this] { editRecordPoint(); });
+        step("改记录点点名和量高", 4, [this] { editRecordPoint(); });
         step("导入基线", 2, [this] { importBaselines(); });
         step("解算基线", 8, [this] { solve(FindLeftOutBaselines(project()).solvable); });
         step("停用或启用基线", 3, [this] { switchBaseline(); });
@@ -180,7 +190,7 @@ private:
 
     void write(Recording& recording)
     {
-        const auto place = PlaceOf(recording.site);
+        const auto place = recording.approximatePlace();
         const auto epoch = [&](int hour) {
             return QDateTime(QDate(2024, 4, 28), {})
                        .addSecs(SessionStart(recording.session) + 3600 * hour)
@@ -315,19 +325,17 @@ private:
                            Epoch(Native, start * 1000);
         std::vector<RecordPoint> points;
         for (int i = 0; i < 2; ++i) {
-            RecordPoint point{.site = ++places, .truth = 1.8 + 0.001 * double(pick(200))};
-            point.name = "K" + std::to_string(point.site);
-            const double taped = point.truth - *Antenna.bottomToPhaseCenter;
-            point.height = point.truth;
-            const int at = start + 300 + 600 * i;
-            bytes += PointStart(at, QByteArray::fromStdString(point.name)) +
-                     PointHeight(at, 3, float(taped)) + PointEnd(at + 30, 30);
-            points.push_back(point);
+            const double height = 1.8 + 0.001 * double(pick(200));
+            const Stay stay{++sites, start + 300 + 600 * i, 30, height, height};
+            const auto& point = points.emplace_back(stay, "K" + std::to_string(sites));
+            bytes += PointStart(stay.start, QByteArray::fromStdString(point.name)) +
+                     PointHeight(stay.start, 3, float(height - *Antenna.bottomToPhaseCenter)) +
+                     PointEnd(stay.start + stay.length, stay.length);
         }
         bytes += Epoch(Native, (start + 3000) * 1000);
-        const auto place = PlaceOf(places);
+        const auto place = PlaceOf(sites);
         const auto file =
-            folder.write(QString("原始/第%1天/流动%2.hcn").arg(session).arg(places), bytes)
+            folder.write(QString("原始/第%1天/流动%2.hcn").arg(session).arg(sites), bytes)
                 .toStdString();
         worker.offer(file, "-hcn2",
                      {{"hcnImportVersion", 2},
@@ -356,7 +364,7 @@ private:
         const auto index = pick(points.size());
         RecordPoint& point = points[index];
         const std::string name = oneIn(2) ? point.name : "R" + std::to_string(++names);
-        const double taped = point.truth - *Antenna.bottomToPhaseCenter + (oneIn(4) ? 0.1 : 0);
+        const double taped = point.truth - *Antenna.bottomToPhaseCenter + (oneIn(2) ? 0.1 : 0);
         note(QString::fromStdString(point.name + "→" + name));
         if (done(controller->EditRecordPoint(id, int(index) + 1, name, taped))) {
             point.name = name;
@@ -394,31 +402,37 @@ private:
             known.imported.merge(listed);
     }
 
-    /// The site, and how high the antenna really stood.
-    std::pair<int, double> truthOf(const std::string& file, int recordIndex) const
+    Stay stayOf(const std::string& file, int recordIndex) const
     {
-        if (const auto rover = known.rovers.find(file); rover != known.rovers.end()) {
-            const RecordPoint& point = rover->second.at(recordIndex - 1);
-            return {point.site, point.truth};
-        }
-        const Recording& recording = recordings[known.files.at(file).recording];
-        return {recording.site, recording.height};
-    }
-    double heightOf(const std::string& file, int recordIndex) const
-    {
-        const auto rover = known.rovers.find(file);
-        return rover == known.rovers.end() ? known.files.at(file).height
-                                           : rover->second.at(recordIndex - 1).height;
+        if (const auto rover = known.rovers.find(file); rover != known.rovers.end())
+            return rover->second.at(recordIndex - 1);
+        const auto& entry = known.files.at(file);
+        const Recording& recording = recordings[entry.recording];
+        return {recording.site, SessionStart(recording.session), 3600, recording.height,
+                entry.height};
     }
 
     /// Between the marks, as the solver gives it for these antenna heights.
     Triple vectorOf(const BaselineTask& task, double fromHeight, double toHeight) const
     {
-        const auto [from, fromTruth] = truthOf(task.fromFile, 0);
-        const auto [to, toTruth] = truthOf(task.toFile, task.recordIndex);
-        const double noise = 2e-4 * std::sin(from + 7. * to + task.startGps);
-        return PlaceOf(to) + (toTruth - toHeight) * UpAt(to) - PlaceOf(from) -
-               (fromTruth - fromHeight) * UpAt(from) + Triple{noise, -noise, noise};
+        const Stay from = stayOf(task.fromFile, 0), to = stayOf(task.toFile, task.recordIndex);
+        const double noise = 2e-4 * std::sin(from.site + 7. * to.site + to.start);
+        return PlaceOf(to.site) + (to.truth - toHeight) * UpAt(to.site) - PlaceOf(from.site) -
+               (from.truth - fromHeight) * UpAt(from.site) + Triple{noise, -noise, noise};
+    }
+    Triple vectorOf(const BaselineTask& task) const
+    {
+        return vectorOf(task, stayOf(task.fromFile, 0).height,
+                        stayOf(task.toFile, task.recordIndex).height);
+    }
+
+    /// Where the base of a record point is taken to stand.
+    Triple baseOf(const BaselineTask& task) const
+    {
+        const auto& base = known.files.at(task.fromFile);
+        const auto control = known.controls.find(base.station);
+        return control == known.controls.end() ? recordings[base.recording].approximatePlace()
+                                               : control->second;
     }
 
     void solve(const std::vector<std::string>& ids)
@@ -529,8 +543,8 @@ private:
             for (const auto mode : {AdjustmentMode::Free, AdjustmentMode::Weighted})
                 if (controller->HasCurrentResult(mode))
                     checkResult(controller->Result(mode));
-            checkRecordPoints();
         }
+        checkRecordPoints();
         if (!controller->HasUnsavedChanges())
             saved = known;
     }
@@ -559,11 +573,16 @@ private:
     {
         for (const BaselineTask& task : project().tasks) {
             EXPECT_FALSE(known.deleted.contains(task.id)) << task.id << " is back";
+            const Stay stay = stayOf(task.toFile, task.recordIndex);
+            expectNear("起始 " + task.id, task.startGps - RawFileMaker::WeekStart, stay.start, 0);
+            expectNear("时长 " + task.id, task.endGps - task.startGps, stay.length, 0);
             if (!HasCurrentResult(task))
                 continue;
-            const auto truth =
-                vectorOf(task, heightOf(task.fromFile, 0), heightOf(task.toFile, task.recordIndex));
-            expectNear("基线 " + task.id, Length(task.result.delta - truth), 0, 2e-4);
+            expectNear("基线 " + task.id, Length(task.result.delta - vectorOf(task)), 0, 2e-4);
+            if (task.recordIndex > 0)
+                expectNear("基站坐标 " + task.id,
+                           Length(ToGeocentric(task.result.ppkBaseGeodetic, {}) - baseOf(task)), 0,
+                           0.001);
             const auto choice = known.switched.find(task.id);
             EXPECT_EQ(task.adjustmentEnabled, choice == known.switched.end() || choice->second)
                 << task.id << ' ' << task.adjustmentReason;
@@ -582,59 +601,57 @@ private:
         for (const auto& [id, entry] : known.files)
             if (std::abs(entry.height - recordings[entry.recording].height) > 2e-4)
                 return false;
-        for (const auto& [id, points] : known.rovers)
-            for (const RecordPoint& point : points)
-                if (std::abs(point.height - point.truth) > 2e-4)
-                    return false;
         return true;
     }
 
-    std::map<std::string, int> sitesByName() const
+    std::map<std::string, Triple> placesByName() const
     {
-        std::map<std::string, int> sites;
+        std::map<std::string, Triple> places;
         for (const auto& [id, entry] : known.imported) {
-            sites[entry.fromName] = entry.from;
-            sites[entry.toName] = entry.to;
+            places[entry.fromName] = PlaceOf(entry.from);
+            places[entry.toName] = PlaceOf(entry.to);
         }
         for (const auto& [id, entry] : known.files)
-            sites[entry.station] = recordings[entry.recording].site;
+            places[entry.station] = PlaceOf(recordings[entry.recording].site);
         for (const auto& [id, points] : known.rovers)
-            for (const RecordPoint& point : points)
-                sites[point.name] = point.site;
-        return sites;
+            for (const RecordPoint& point : points) // a wrong height moves it alone
+                places[point.name] =
+                    PlaceOf(point.site) + (point.truth - point.height) * UpAt(point.site);
+        return places;
     }
 
     void checkResult(const AdjustmentResult& result)
     {
-        const auto sites = sitesByName();
+        const auto places = placesByName();
         for (const auto& point : result.points)
-            ASSERT_TRUE(sites.contains(point.name)) << point.name;
+            ASSERT_TRUE(places.contains(point.name)) << point.name;
         Triple shift{};
         if (result.mode == AdjustmentMode::Free)
             for (const auto& point : result.points)
-                shift = shift + (1. / double(result.points.size())) *
-                                    (point.xyz - PlaceOf(sites.at(point.name)));
+                shift = shift +
+                        (1. / double(result.points.size())) * (point.xyz - places.at(point.name));
         for (const auto& point : result.points)
-            expectNear("成果 " + point.name,
-                       Length(point.xyz - PlaceOf(sites.at(point.name)) - shift), 0, 0.002);
+            expectNear("成果 " + point.name, Length(point.xyz - places.at(point.name) - shift), 0,
+                       0.002);
     }
 
-    /// As they are exported.
+    /// Outside a network, a record point lies where one of its baselines takes it from the base.
     void checkRecordPoints()
     {
-        using enum JqWorkflow::CoordinateExportKind;
-        if (!controller->HasExportableCoordinates(PpkPoints))
-            return;
-        const auto file = folder.path("动态点.csv");
-        ASSERT_EQ(controller->ExportCoordinates(file.toStdString(), PpkPoints), "");
-        const auto sites = sitesByName();
-        for (const QByteArray& row : ReadBytes(file).trimmed().split('\n').mid(1)) {
-            const auto cells = row.split(',');
-            const auto site = sites.find(cells[0].toStdString());
-            ASSERT_NE(site, sites.end()) << row.toStdString();
-            const Triple place =
-                ToGeocentric({cells[1].toDouble(), cells[2].toDouble(), cells[3].toDouble()}, {});
-            expectNear("动态点 " + site->first, Length(place - PlaceOf(site->second)), 0, 0.005);
+        std::map<std::string, std::vector<Triple>> solved;
+        for (const BaselineTask& task : project().tasks) {
+            if (task.recordIndex == 0 || !HasCurrentResult(task) || !task.adjustmentEnabled)
+                continue;
+            solved[task.to].push_back(baseOf(task) + vectorOf(task));
+        }
+        for (const auto& row : controller->StationCoordinateRows()) {
+            const auto found = solved.find(row.name);
+            if (row.adjusted || found == solved.end())
+                continue;
+            ASSERT_TRUE(row.xyz) << row.name << ' ' << row.message;
+            const auto distance = [&](const Triple& place) { return Length(*row.xyz - place); };
+            expectNear("记录点 " + row.name,
+                       distance(std::ranges::min(found->second, {}, distance)), 0, 0.002);
         }
     }
 
@@ -645,7 +662,7 @@ private:
     std::vector<Recording> recordings;
     Knowledge known, saved;
     int sessions = 0, names = 0, moves = 0, sides = 0;
-    int places = SiteCount; // the record points are beyond the stations
+    int sites = SiteCount; // with those of the record points
 };
 
 TEST(ProjectWalk, CurrentResultsFollowFromWhatWasEntered)
