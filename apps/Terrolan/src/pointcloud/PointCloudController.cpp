@@ -8,6 +8,7 @@
 #include "raster/PlanarZoom.h"
 #include "shell/WorkbenchContext.h"
 
+#include <numbers>
 #include <utility>
 
 namespace Terrolan {
@@ -44,16 +45,6 @@ void StopStream(const PointCloudLayer& layer)
 {
     if (layer.blockStream)
         layer.blockStream->cancel();
-}
-
-void FollowCamera(const PointCloudLayer& layer, const osg::Matrixd& viewProjection,
-                  const QWindow& view, const ViewArea& views)
-{
-    const double scale = views.dualViewDensityScale(view.width());
-    if (layer.directData)
-        layer.directData->setResidentDensityScale(scale);
-    else if (layer.visible)
-        layer.blockStream->update(viewProjection, view.width(), view.height(), scale);
 }
 
 } // namespace
@@ -124,8 +115,8 @@ void PointCloudController::schedulePlanarPointCloudUpdate()
 {
     const auto [west, east, south, north] = m_planarView.visibleExtent();
     if (m_planar && !m_context.shutdown.isShuttingDown() && IsValidBox({west, east, south, north}))
-        FollowCamera(*m_planar, osg::Matrixd::ortho(west, east, south, north, -1e8, 1e8),
-                     m_planarView, m_context.views);
+        followCamera(*m_planar, osg::Matrixd::ortho(west, east, south, north, -1e8, 1e8),
+                     m_planarView);
 }
 
 void PointCloudController::scheduleProjectedPointCloudUpdate()
@@ -133,8 +124,20 @@ void PointCloudController::scheduleProjectedPointCloudUpdate()
     if (m_context.shutdown.isShuttingDown())
         return;
     for (const auto& [id, layer] : m_projected)
-        FollowCamera(*layer, m_projectedView.viewProjectionMatrix(), m_projectedView,
-                     m_context.views);
+        followCamera(*layer, m_projectedView.viewProjectionMatrix(), m_projectedView);
+}
+
+void PointCloudController::followCamera(const PointCloudLayer& layer,
+                                        const osg::Matrixd& viewProjection,
+                                        const QWindow& view) const
+{
+    const double scale = m_context.views.dualViewDensityScale(view.width());
+    // Dots of a single pixel leave gaps where larger ones overlap.
+    if (layer.directData)
+        layer.directData->setResidentDensityScale(m_pointSize < 2 ? std::numbers::sqrt2 * scale
+                                                                  : scale);
+    else if (layer.visible)
+        layer.blockStream->update(viewProjection, view.width(), view.height(), scale);
 }
 
 void PointCloudController::refreshFocusDetail(QPointF position)
@@ -349,6 +352,8 @@ void PointCloudController::changePointSize(int step)
 
 void PointCloudController::applyPointSize()
 {
+    schedulePlanarPointCloudUpdate();
+    scheduleProjectedPointCloudUpdate();
     m_planarView.scene().points().setLoadedPointCloudPointSize(float(m_pointSize));
     m_planarView.update();
     m_projectedView.clouds().setPointSize(float(m_pointSize));

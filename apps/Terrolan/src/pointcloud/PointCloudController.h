@@ -95,6 +95,8 @@ private:
     void zoomTo(ViewKind view, const JqDomain::PointCloudBounds& bounds);
     void leaveProfileOf(ViewKind view);
     void refreshPlanarOverlay();
+    void followCamera(const PointCloudLayer& layer, const osg::Matrixd& viewProjection,
+                      const QWindow& view) const;
     void applyPointCloudColorMode(int mode);
     void changePointSize(int step);
     void applyPointSize();

@@ -2,6 +2,7 @@
 #include "../planar/PlanarPictures.h"
 #include "ModalAnswers.h"
 #include "layers/LayerIds.h"
+#include "planar/OsgPlanarWidget.h"
 #include "pointcloud/TestCloud.h"
 #include "projected/Projected3DWidget.h"
 #include "workbench/Controllers.h"
@@ -111,6 +112,23 @@ TEST_F(PointCloudLayers, BothKindsAreShownColouredSizedHiddenAndRemovedInBothVie
             EXPECT_TRUE(clouds().visibleLayers(view).empty());
         }
     }
+}
+
+TEST_F(PointCloudLayers, ADenseCloudIsClosedWithDotsOfAnySize)
+{
+    const QString path = home.path("dense.las");
+    WriteCloudPoints(path.toStdString(), 1'000'000, [](std::uint64_t i) {
+        auto point = TestCloud{.count = 1'000'000, .shuffled = true}.Point(i);
+        point.red = 65535, point.green = point.blue = 0;
+        return point;
+    });
+    load(Planar, {path});
+    // 300 m across the view: a third of it is the cloud, with far more points than pixels.
+    context().views.view<OsgPlanarWidget>().zoomToExtent({499'900, 500'200, 3'379'900, 3'380'200});
+    const int closed = pixels(Planar, Qt::red);
+    EXPECT_GT(closed, 10'000);
+    run(Command::DecreasePointSize);
+    EXPECT_GT(pixels(Planar, Qt::red), 0.95 * closed);
 }
 
 TEST_F(PointCloudLayers, ACloudWithoutIntensitiesSaysWhyItIsBlack)
