@@ -639,19 +639,27 @@ private:
     void checkRecordPoints()
     {
         std::map<std::string, std::vector<Triple>> solved;
+        std::set<std::string> unsolved;
         for (const BaselineTask& task : project().tasks) {
-            if (task.recordIndex == 0 || !HasCurrentResult(task) || !task.adjustmentEnabled)
+            if (task.recordIndex == 0)
                 continue;
-            solved[task.to].push_back(baseOf(task) + vectorOf(task));
+            if (!HasCurrentResult(task))
+                unsolved.insert(task.to);
+            else if (task.adjustmentEnabled)
+                solved[task.to].push_back(baseOf(task) + vectorOf(task));
         }
         for (const auto& row : controller->StationCoordinateRows()) {
-            const auto found = solved.find(row.name);
-            if (row.adjusted || found == solved.end())
+            if (row.adjusted)
                 continue;
-            ASSERT_TRUE(row.xyz) << row.name << ' ' << row.message;
-            const auto distance = [&](const Triple& place) { return Length(*row.xyz - place); };
-            expectNear("记录点 " + row.name,
-                       distance(std::ranges::min(found->second, {}, distance)), 0, 0.002);
+            const auto distance = [&](const Triple& place) {
+                return Length(row.xyz.value() - place);
+            };
+            if (const auto found = solved.find(row.name); found != solved.end()) {
+                expectNear("记录点 " + row.name,
+                           distance(std::ranges::min(found->second, {}, distance)), 0, 0.002);
+            } else if (unsolved.contains(row.name) && row.source.starts_with("PPK")) {
+                EXPECT_TRUE(row.source.ends_with("（待重算）")) << row.name << ' ' << row.source;
+            }
         }
     }
 
