@@ -440,15 +440,14 @@ private:
         std::vector<BaselineProcessingResult> results;
         for (const auto& id : ids) {
             const BaselineTask& task = *FindBaselineTask(project(), id);
-            const auto height = [&](const std::string& end) {
-                const ObservationFile& file = *FindObservationFile(project(), end);
-                return file.occupations.empty()
-                           ? file.antennaDelta[2]
-                           : file.occupations.at(task.recordIndex - 1).antennaDelta[2];
+            const auto height = [&](const std::string& end, int recordIndex) {
+                return ObservationForRecordPoint(*FindObservationFile(project(), end), recordIndex)
+                    .antennaDelta[2];
             };
-            results.push_back(SolutionOf(
-                project(), task,
-                GoodSolution(vectorOf(task, height(task.fromFile), height(task.toFile)))));
+            results.push_back(
+                SolutionOf(project(), task,
+                           GoodSolution(vectorOf(task, height(task.fromFile, 0),
+                                                 height(task.toFile, task.recordIndex)))));
         }
         EXPECT_TRUE(results.empty() ||
                     controller->AcceptBatchResults(results, controller->Revision()))
