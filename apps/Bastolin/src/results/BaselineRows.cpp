@@ -2,6 +2,7 @@
 
 #include "gnss/ObservedNetwork.h"
 #include "gnss/baselines/BaselineTasks.h"
+#include "jobs/ParallelFor.h"
 #include "tables/GnssTexts.h"
 
 #include <cmath>
@@ -136,6 +137,7 @@ TableRow MakeTaskRow(const BaselineTask& task, const ObservationFile* rover)
     return row;
 }
 
+// On all threads, as a network of 30,000 baselines has half a million texts.
 std::vector<TableRow> MakeNetworkRows(const GnssStateController& state)
 {
     const auto& baselines = state.project().baselines;
@@ -144,15 +146,13 @@ std::vector<TableRow> MakeNetworkRows(const GnssStateController& state)
     const NameIndex residuals(result ? result->baselines : none, &BaselineResidual::id);
     const auto geometry = state.controller().NetworkStations();
     const NameIndex sides(geometry, &BaselineGeometryRow::id);
+    const NameIndex tasks(state.project().tasks, &BaselineTask::id);
 
-    std::vector<TableRow> rows;
-    rows.reserve(baselines.size());
-    for (const Baseline& baseline : baselines) {
-        TableRow& row =
-            rows.emplace_back(MakeRow(baseline.id, baseline.enabled, baseline.from, baseline.to));
+    const auto makeRow = [&](const Baseline& baseline) {
+        TableRow row = MakeRow(baseline.id, baseline.enabled, baseline.from, baseline.to);
         row.cells[BaselineColumn::Mode] = ObservationModeText(ToQString(baseline.observationMode));
         PutSolution(row, baseline);
-        if (!state.findTask(row.cells[BaselineColumn::Id].text)) { // else the task has the say
+        if (!tasks.Find(baseline.id)) { // else the task has the say
             PutPeriod(row, baseline);
             row.cells[BaselineColumn::Status] =
                 QualityCell(state.controller().BaselineQuality(baseline));
@@ -163,7 +163,13 @@ std::vector<TableRow> MakeNetworkRows(const GnssStateController& state)
         }
         if (const auto* residual = residuals.Find(baseline.id); residual && residual->checked)
             PutResidual(row, *residual);
-    }
+        return row;
+    };
+    std::vector<TableRow> rows(baselines.size());
+    JqShared::ParallelForBlocks(rows.size(), [&](std::size_t first, std::size_t end) {
+        for (std::size_t i = first; i < end; ++i)
+            rows[i] = makeRow(baselines[i]);
+    });
     return rows;
 }
 

@@ -138,7 +138,7 @@ GnssDataTable::GnssDataTable(QWidget* parent) : QTableWidget(parent)
     };
     measureAfter(&Model::headerDataChanged, &Model::rowsInserted, &Model::rowsRemoved,
                  &Model::columnsInserted, &Model::columnsRemoved, &Model::modelReset);
-    connect(model(), &Model::dataChanged, this, &GnssDataTable::onCellsChanged);
+    connect(model(), &Model::dataChanged, this, &GnssDataTable::measureSoon);
 }
 
 // The model announces a reset when it is deleted, which is after this object's members.
@@ -157,6 +157,7 @@ void GnssDataTable::prepareHeader()
     header->setHighlightSections(false);
     connect(header, &QHeaderView::geometriesChanged, this, &GnssDataTable::queueFit);
     connect(header, &QHeaderView::sectionResized, this, &GnssDataTable::queueFit); // also hiding
+    connect(header, &QHeaderView::sortIndicatorChanged, this, &GnssDataTable::sortBy);
 }
 
 void GnssDataTable::useCheckHeader()
@@ -198,10 +199,61 @@ void GnssDataTable::setRow(int row, const QStringList& texts)
         setItem(row, column, makeCell(column, texts[column]));
 }
 
+void GnssDataTable::setCellSource(const CellSource* source)
+{
+    m_source = source;
+}
+
+QTableWidgetItem* GnssDataTable::item(int row, int column) const
+{
+    QTableWidgetItem* cell = QTableWidget::item(row, column);
+    const QTableWidgetItem* first = m_source && !cell ? QTableWidget::item(row, 0) : nullptr;
+    if (!first)
+        return cell;
+    cell = m_source->makeCell(*first, column);
+    const QSignalBlocker blocker(model()); // to everybody else it has been there all the time
+    if (cell)
+        const_cast<GnssDataTable*>(this)->setItem(row, column, cell);
+    return cell;
+}
+
+void GnssDataTable::makeRow(int row) const
+{
+    for (int column = 0; m_source && column < columnCount(); ++column)
+        item(row, column);
+}
+
+void GnssDataTable::makeShownRows() const
+{
+    const int bottom = viewport()->height();
+    for (int row = std::max(rowAt(0), 0);
+         m_source && row < rowCount() && rowViewportPosition(row) < bottom; ++row)
+        if (!isRowHidden(row))
+            makeRow(row);
+}
+
+void GnssDataTable::makeColumn(int column)
+{
+    for (int row = 0; m_source && row < rowCount(); ++row)
+        item(row, column);
+}
+
+// Qt would sort at once, and by the cells that are made. It sorts when it is switched on again.
+void GnssDataTable::sortBy(int column)
+{
+    if (!m_source || !isSortingEnabled())
+        return;
+    setSortingEnabled(false);
+    makeColumn(column);
+    setSortingEnabled(true);
+}
+
 QString GnssDataTable::cellText(int row, int column) const
 {
-    const QTableWidgetItem* cell = item(row, column);
-    return cell ? cell->text() : QString();
+    if (const QTableWidgetItem* cell = QTableWidget::item(row, column))
+        return cell->text();
+    const QTableWidgetItem* first = m_source ? QTableWidget::item(row, 0) : nullptr;
+    return first ? m_source->cellText(*first, column) : QString();
 }
 
 QStringList GnssDataTable::selectedTexts(int column) const
@@ -225,7 +277,7 @@ void GnssDataTable::scheduleColumnFit()
     queueFit();
 }
 
-void GnssDataTable::onCellsChanged()
+void GnssDataTable::measureSoon()
 {
     if (!m_measuredWidths.empty() && !m_measureTimer.isActive())
         m_measureTimer.start(
@@ -257,6 +309,7 @@ void GnssDataTable::measureColumns()
 int GnssDataTable::measureColumn(int column, int widestRow) const
 {
     const auto cellWidth = [&](int row) {
+        makeRow(row);
         const QModelIndex index = model()->index(row, column);
         const QWidget* widget = indexWidget(index);
         return std::max(sizeHintForIndex(index).width() + CellPadding,
@@ -315,8 +368,15 @@ void GnssDataTable::changeEvent(QEvent* event)
         scheduleColumnFit();
 }
 
+void GnssDataTable::keyboardSearch(const QString& text)
+{
+    makeColumn(currentColumn());
+    QTableWidget::keyboardSearch(text);
+}
+
 void GnssDataTable::paintEvent(QPaintEvent* event)
 {
+    makeShownRows();
     QTableWidget::paintEvent(event);
     if (rowCount() == 0) {
         QPainter painter(viewport());
@@ -345,10 +405,12 @@ void SetUpDataTable(GnssDataTable* table, const QString& objectName, const QStri
 }
 
 TableFill::TableFill(QTableWidget* table, std::size_t rowCount)
-    : m_table(table), m_blocker(table), m_sorted(table->isSortingEnabled()),
+    : m_table(table), m_blocker(table),
+      m_sorted(table->isSortingEnabled() && table->horizontalHeader()->sortIndicatorSection() >= 0),
       m_scrollPosition(table->verticalScrollBar()->value())
 {
-    table->setSortingEnabled(false);
+    if (m_sorted)
+        table->setSortingEnabled(false);
     table->clearContents();
     table->setRowCount(0);
     table->setRowCount(int(rowCount));
@@ -373,12 +435,6 @@ int AppendTableRow(GnssDataTable* table, const QStringList& texts)
 int AppendValueRow(GnssDataTable* table, const QString& label, double value, int decimals)
 {
     return AppendTableRow(table, {label, FormatNumberText(value, decimals)});
-}
-
-void SetCellAlert(QTableWidget* table, int row, int column, bool alert)
-{
-    if (QTableWidgetItem* cell = table->item(row, column))
-        SetCellAlert(*cell, alert);
 }
 
 void SetCellAlert(QTableWidgetItem& cell, bool alert)

@@ -19,6 +19,17 @@ public:
     bool operator<(const QTableWidgetItem& other) const override;
 };
 
+/// Has the cells that a table makes when they are first needed. It knows a row by its first cell.
+class CellSource {
+public:
+    virtual QString cellText(const QTableWidgetItem& firstCell, int column) const = 0;
+    /// Null where there is none.
+    virtual QTableWidgetItem* makeCell(const QTableWidgetItem& firstCell, int column) const = 0;
+
+protected:
+    ~CellSource() = default;
+};
+
 /// Every table of the window. Its columns fit their contents and share the spare width by
 /// themselves, once per turn of the event loop and only while it is visible.
 class GnssDataTable : public QTableWidget {
@@ -40,6 +51,14 @@ public:
     QTableWidgetItem* makeCell(int column, const QString& text) const;
     /// Makes cells of the texts. Sorting must be off: see `TableFill`.
     void setRow(int row, const QStringList& texts);
+    /// Only the first cell of each row must then be put into the table. The others are made when
+    /// they are painted, sorted by or asked for: most are never seen, and they cost far more than
+    /// their texts.
+    void setCellSource(const CellSource* source);
+    /// In place of Qt's function, which makes no cell.
+    QTableWidgetItem* item(int row, int column) const;
+    bool isCellMade(int row, int column) const { return QTableWidget::item(row, column); }
+    void makeColumn(int column);
     /// Empty where there is no cell.
     QString cellText(int row, int column) const;
     /// Of the selected rows that aren't hidden, in the order in which they were selected.
@@ -47,6 +66,10 @@ public:
 
     /// Measures again. Needed only when a cell is shown otherwise although its data is the same.
     void scheduleColumnFit();
+    /// After a change of cells, which may be one of many. Those that are made report it themselves.
+    void measureSoon();
+
+    void keyboardSearch(const QString& text) override;
 
 protected:
     void resizeEvent(QResizeEvent* event) override;
@@ -56,12 +79,15 @@ protected:
 
 private:
     void prepareHeader();
-    void onCellsChanged();
+    void makeRow(int row) const;
+    void makeShownRows() const;
+    void sortBy(int column);
     void queueFit();
     void fitColumns();
     void measureColumns();
     int measureColumn(int column, int widestRow) const;
 
+    const CellSource* m_source = nullptr;
     QSet<int> m_numericColumns;
     QString m_emptyText;
     std::vector<int> m_measuredWidths; // empty: to be measured
@@ -103,7 +129,6 @@ int AppendTableRow(GnssDataTable* table, const QStringList& texts);
 int AppendValueRow(GnssDataTable* table, const QString& label, double value, int decimals);
 
 /// Marks a cell as out of tolerance, or gives it back the table's colours.
-void SetCellAlert(QTableWidget* table, int row, int column, bool alert);
 void SetCellAlert(QTableWidgetItem& cell, bool alert);
 
 } // namespace DuVazuVa

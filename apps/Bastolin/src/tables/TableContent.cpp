@@ -29,6 +29,17 @@ void ApplyLook(QTableWidgetItem& item, CellLook look)
     }
 }
 
+QTableWidgetItem* MakeItem(const GnssDataTable& table, int column, const TableCell& cell)
+{
+    QTableWidgetItem* item = table.makeCell(column, cell.text);
+    ApplyLook(*item, cell.look);
+    if (!cell.toolTip.isEmpty())
+        item->setToolTip(cell.toolTip);
+    if (cell.sortValue)
+        item->setData(SortValueRole, *cell.sortValue);
+    return item;
+}
+
 } // namespace
 
 QString NumberOrDash(bool hasValue, double value, int decimals)
@@ -41,6 +52,17 @@ QString NumberOrBlank(bool hasValue, double value)
     return hasValue ? FormatNumberText(value) : QString();
 }
 
+TableContent::TableContent(GnssDataTable* table) : m_table(table)
+{
+    table->setCellSource(this);
+}
+
+TableContent::~TableContent()
+{
+    if (m_table)
+        m_table->setCellSource(nullptr);
+}
+
 void TableContent::show(std::vector<TableRow> rows)
 {
     if (rows.size() == m_rows.size()) {
@@ -51,11 +73,11 @@ void TableContent::show(std::vector<TableRow> rows)
         return replace(std::move(changed));
     }
 
+    const TableFill fill(m_table, rows.size());
     m_rows = std::move(rows);
-    const TableFill fill(m_table, m_rows.size());
     for (std::size_t i = 0; i < m_rows.size(); ++i)
-        for (int column = 0; column < std::ssize(m_rows[i].cells); ++column)
-            putCell(int(i), column, i);
+        m_table->setItem(int(i), 0, makeFirstCell(i));
+    m_table->makeColumn(m_table->horizontalHeader()->sortIndicatorSection());
 }
 
 void TableContent::replace(std::vector<std::pair<std::size_t, TableRow>> rows)
@@ -76,7 +98,13 @@ void TableContent::replace(std::vector<std::pair<std::size_t, TableRow>> rows)
                 continue;
             if (column == sortedColumn && !std::exchange(sortAgain, true))
                 m_table->setSortingEnabled(false); // or the row would move at once
-            putCell(places[index], column, index);
+            const int place = places[index];
+            if (column == 0)
+                m_table->setItem(place, 0, makeFirstCell(index));
+            else if (m_table->isCellMade(place, column))
+                m_table->setItem(place, column, makeCell(*m_table->item(place, 0), column));
+            else
+                m_table->measureSoon();
         }
     }
     if (sortAgain)
@@ -92,22 +120,32 @@ std::vector<int> TableContent::tableRows() const
     return places;
 }
 
-void TableContent::putCell(int tableRow, int column, std::size_t index)
+const TableCell* TableContent::find(const QTableWidgetItem& firstCell, int column) const
+{
+    const auto& cells = m_rows[firstCell.data(RowIndexRole).toInt()].cells;
+    return column >= 0 && column < std::ssize(cells) ? &cells[column] : nullptr;
+}
+
+QString TableContent::cellText(const QTableWidgetItem& firstCell, int column) const
+{
+    const TableCell* cell = find(firstCell, column);
+    return cell ? cell->text : QString();
+}
+
+QTableWidgetItem* TableContent::makeCell(const QTableWidgetItem& firstCell, int column) const
+{
+    const TableCell* cell = find(firstCell, column);
+    return cell ? MakeItem(*m_table, column, *cell) : nullptr;
+}
+
+QTableWidgetItem* TableContent::makeFirstCell(std::size_t index) const
 {
     const TableRow& row = m_rows[index];
-    const TableCell& cell = row.cells[column];
-    QTableWidgetItem* item = m_table->makeCell(column, cell.text);
-    ApplyLook(*item, cell.look);
-    if (!cell.toolTip.isEmpty())
-        item->setToolTip(cell.toolTip);
-    if (cell.sortValue)
-        item->setData(SortValueRole, *cell.sortValue);
-    if (column == 0) {
-        item->setData(RowIndexRole, int(index));
-        if (row.check)
-            SetRowCheck(*item, *row.check);
-    }
-    m_table->setItem(tableRow, column, item);
+    QTableWidgetItem* item = MakeItem(*m_table, 0, row.cells[0]);
+    item->setData(RowIndexRole, int(index));
+    if (row.check)
+        SetRowCheck(*item, *row.check);
+    return item;
 }
 
 void SortByName(std::vector<TableRow>& rows, int nameColumn)

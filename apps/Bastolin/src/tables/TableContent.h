@@ -3,6 +3,8 @@
 #include "tables/GnssDataTable.h"
 #include "window/GnssSelectionController.h"
 
+#include <QPointer>
+
 #include <optional>
 #include <vector>
 
@@ -43,13 +45,16 @@ QString NumberOrDash(bool hasValue, double value, int decimals = 3);
 /// Empty unless there is a value.
 QString NumberOrBlank(bool hasValue, double value);
 
-/// Fills a table, and knows what it has put there: while the number of rows stays the same it
-/// replaces only the cells that differ, and sorts again only when the sorted column has changed.
-/// Rows are counted as they were given, however the user has sorted them. The table sends no
-/// signals meanwhile, and nobody else may add or remove its rows.
-class TableContent {
+/// Fills a table, whose cells are made only when they are needed. While the number of rows stays
+/// the same it replaces only the cells that differ, and sorts again only when the sorted column has
+/// changed. Rows are counted as they were given, however the user has sorted them. The table sends
+/// no signals meanwhile, and nobody else may add or remove its rows.
+class TableContent final : CellSource {
 public:
-    explicit TableContent(GnssDataTable* table) : m_table(table) {}
+    explicit TableContent(GnssDataTable* table);
+    ~TableContent();
+    TableContent(const TableContent&) = delete;
+    TableContent& operator=(const TableContent&) = delete;
 
     GnssDataTable* table() const { return m_table; }
     const std::vector<TableRow>& rows() const { return m_rows; }
@@ -60,9 +65,13 @@ public:
 
 private:
     std::vector<int> tableRows() const;
-    void putCell(int tableRow, int column, std::size_t index);
+    /// Null where the row has none.
+    const TableCell* find(const QTableWidgetItem& firstCell, int column) const;
+    QString cellText(const QTableWidgetItem& firstCell, int column) const override;
+    QTableWidgetItem* makeCell(const QTableWidgetItem& firstCell, int column) const override;
+    QTableWidgetItem* makeFirstCell(std::size_t index) const;
 
-    GnssDataTable* m_table;
+    QPointer<GnssDataTable> m_table;
     std::vector<TableRow> m_rows;
 };
 

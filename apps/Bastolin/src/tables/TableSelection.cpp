@@ -31,7 +31,7 @@ bool MatchesSelection(const GnssCheckKey& check, const GnssSelectionController& 
 
 } // namespace
 
-void SelectTableRows(QTableWidget* table, int column,
+void SelectTableRows(GnssDataTable* table, int column,
                      const std::function<bool(const QTableWidgetItem&)>& matches)
 {
     // Neighbouring rows form one range: Qt's work grows with the square of their number.
@@ -61,19 +61,19 @@ void SelectTableRows(QTableWidget* table, int column,
     }
 }
 
-void SelectTableRowsByList(QTableWidget* table, int column, const QSet<QString>& texts)
+void SelectTableRowsByList(GnssDataTable* table, int column, const QSet<QString>& texts)
 {
     SelectTableRows(table, column, [&](const QTableWidgetItem& item) {
         return !texts.isEmpty() && texts.contains(item.text());
     });
 }
 
-void SelectTableRowsByText(QTableWidget* table, int column, const QString& text)
+void SelectTableRowsByText(GnssDataTable* table, int column, const QString& text)
 {
     SelectTableRowsByList(table, column, text.isEmpty() ? QSet<QString>() : QSet{text});
 }
 
-void SetRowCheck(QTableWidget* table, int row, const GnssCheckKey& check)
+void SetRowCheck(GnssDataTable* table, int row, const GnssCheckKey& check)
 {
     SetRowCheck(*table->item(row, 0), check);
 }
@@ -85,7 +85,7 @@ void SetRowCheck(QTableWidgetItem& firstCell, const GnssCheckKey& check)
     firstCell.setData(BaselinesRole, check.baselineIds);
 }
 
-void SelectCheckRows(QTableWidget* table, const GnssSelectionController& selection)
+void SelectCheckRows(GnssDataTable* table, const GnssSelectionController& selection)
 {
     SelectTableRows(table, 0, [&](const QTableWidgetItem& item) {
         const auto check = CheckOf(&item);

@@ -9,17 +9,17 @@
 // that matches becomes current and is scrolled into view.
 namespace DuVazuVa {
 
-void SelectTableRows(QTableWidget* table, int column,
+void SelectTableRows(GnssDataTable* table, int column,
                      const std::function<bool(const QTableWidgetItem&)>& matches);
-void SelectTableRowsByList(QTableWidget* table, int column, const QSet<QString>& texts);
+void SelectTableRowsByList(GnssDataTable* table, int column, const QSet<QString>& texts);
 /// An empty text selects nothing.
-void SelectTableRowsByText(QTableWidget* table, int column, const QString& text);
+void SelectTableRowsByText(GnssDataTable* table, int column, const QString& text);
 
 /// Notes in column 0 which check the row shows.
-void SetRowCheck(QTableWidget* table, int row, const GnssCheckKey& check);
+void SetRowCheck(GnssDataTable* table, int row, const GnssCheckKey& check);
 void SetRowCheck(QTableWidgetItem& firstCell, const GnssCheckKey& check);
 /// The current check's row, or those of all checks of the current baseline or point.
-void SelectCheckRows(QTableWidget* table, const GnssSelectionController& selection);
+void SelectCheckRows(GnssDataTable* table, const GnssSelectionController& selection);
 
 // What is marked in a table is what the window edits. These hear of every way in which the user
 // marks a row: with either mouse button, on a cell or on the row's number, by a drag or by keys.

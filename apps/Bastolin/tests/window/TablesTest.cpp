@@ -2,6 +2,7 @@
 #include "tables/AngleDisplay.h"
 #include "tables/GnssTexts.h"
 #include "tables/NumberEdit.h"
+#include "tables/TableContent.h"
 #include "tables/TableSelection.h"
 
 #include <QHeaderView>
@@ -97,6 +98,45 @@ TEST_F(Tables, RefillKeepsTheScrollPosition)
     fill(numberedRows(500));
     QApplication::processEvents();
     EXPECT_EQ(table->rowAt(0), 300);
+}
+
+TEST_F(Tables, RowsThatNobodyHasSeenAreSortedMeasuredAndFound)
+{
+    const QString longText = QString("很长的说明").repeated(12);
+    std::vector<TableRow> rows;
+    for (int i = 0; i < 500; ++i)
+        rows.push_back({{QString("P%1").arg(i), QString::number(1000 - i), "-"}});
+    rows[250].cells[2] = TableCell(longText, CellLook::Alert, "说明");
+    table->enableColumnSorting({1});
+    TableContent content(table.get());
+    content.show(rows);
+    const auto fits = [&](const QString& text) {
+        return table->columnWidth(2) > table->fontMetrics().horizontalAdvance(text);
+    };
+    EXPECT_TRUE(waitUntil([&] { return fits(longText); }));
+
+    table->selectRow(250);
+    table->sortByColumn(1, Qt::AscendingOrder);
+    EXPECT_EQ(table->cellText(0, 0), "P499");
+    EXPECT_EQ(table->cellText(499, 1), "1000");
+    EXPECT_THAT(table->selectedTexts(0), ElementsAre("P250"));
+    EXPECT_EQ(table->item(249, 2)->toolTip(), "说明");
+
+    rows[100].cells[1] = "-5"; // goes to the top
+    rows[100].cells[2] = longText + "更长";
+    content.show(rows);
+    EXPECT_EQ(table->cellText(0, 0), "P100");
+    EXPECT_EQ(table->cellText(0, 2), longText + "更长");
+    EXPECT_TRUE(waitUntil([&] { return fits(longText + "更长"); }));
+
+    rows.pop_back();
+    rows[300].cells[2] = "Z";
+    content.show(rows);
+    EXPECT_EQ(table->cellText(0, 0), "P100");
+    EXPECT_EQ(table->cellText(1, 0), "P498");
+    table->setCurrentCell(0, 2);
+    table->keyboardSearch("z");
+    EXPECT_EQ(table->cellText(table->currentRow(), 0), "P300");
 }
 
 TEST_F(Tables, RowsAreSelectedAsRangesAndBroughtIntoView)
