@@ -6,6 +6,7 @@
 #include <QMap>
 
 #include <random>
+#include <set>
 
 namespace JqTest {
 
