@@ -209,7 +209,7 @@ function(jq_add_benchmark area)
     target_include_directories(${target} PRIVATE "${PROJECT_SOURCE_DIR}/benchmarks"
         "${PROJECT_SOURCE_DIR}/tests/support")
     target_link_libraries(${target} PRIVATE ${ARG_LINKS} benchmark::benchmark_main)
-    set_target_properties(${target} PROPERTIES
+    set_target_properties(${target} PROPERTIES UNITY_BUILD OFF
         RUNTIME_OUTPUT_DIRECTORY "${PROJECT_BINARY_DIR}/benchmarks")
     jq_lend_unpacker("${PROJECT_BINARY_DIR}/benchmarks")
     add_dependencies(benchmarks ${target})
