@@ -12,6 +12,7 @@
 #include "gnss/adjustment/PlaneCoordinates.h"
 #include "gnss/conversion/ProjectionPlanes.h"
 #include "gnss/quality/RawObservationChecks.h"
+#include "gnss/quality/ResultWarnings.h"
 #include "gnss/store/ProjectFile.h"
 #include "settings/GnssCoordinateSettingsDialog.h"
 #include "tables/LocalTableFileRepository.h"
@@ -23,6 +24,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <gtest/gtest.h>
+#include <set>
 
 using namespace JqDomain;
 using namespace JqDomain::Gnss;
@@ -126,8 +128,11 @@ private:
         command("导入控制点 B L H X Y", 3, [this] { importControls(6); });
         command("导入控制点 B L H", 2, [this] { importControls(4); });
         command("从站点添加控制点", 4, [this] {
-            said(project().AddControlFromStation(
-                any(std::array<std::string, 5>{"P1", "P2", "P4", "P5", "P6"})));
+            const auto name = any(std::array<std::string, 5>{"P1", "P2", "P4", "P5", "P6"});
+            const auto error = project().AddControlFromStation(name);
+            if (error.empty() && hasNamedLatitudes)
+                misplaced.insert(name);
+            said(error);
         });
         command("填已知 X Y H", 3, [this] { typeTargets(true); });
         command("填已知 X Y", 2, [this] { typeTargets(false); });
@@ -155,8 +160,14 @@ private:
         auto result = Controller::RunAdjustment(project().Project(), mode, project().Revision(), {},
                                                 {}, project().ObservationQuality());
         said(result.valid ? "" : result.message);
-        if (result.valid)
-            project().AcceptResult(std::move(result));
+        if (!result.valid)
+            return;
+        hasNamedLatitudes = false;
+        for (const auto& warning : FindResultWarnings(project().Project(), result)) {
+            said(warning);
+            hasNamedLatitudes |= warning.find("经纬度会因此偏差") != warning.npos;
+        }
+        project().AcceptResult(std::move(result));
     }
 
     void importControls(int columns)
@@ -168,6 +179,7 @@ private:
         note(names.join("、"));
         for (const QString& point : names) {
             const auto name = point.toStdString();
+            misplaced.erase(name);
             const auto from = geodetic(name), to = known(name);
             text += QString("%1,%2,%3,%4")
                         .arg(point)
@@ -325,8 +337,9 @@ private:
     void checkKnownPoints()
     {
         for (const ControlPoint& control : project().Project().controls) {
-            expectNear("控制点位置 " + control.id,
-                       Length(control.coordinate - network.truth.at(control.id)), 0, 0.2);
+            if (!misplaced.contains(control.id))
+                expectNear("控制点位置 " + control.id,
+                           Length(control.coordinate - network.truth.at(control.id)), 0, 0.2);
             const auto entry = typed.find(control.id);
             if (entry == typed.end())
                 continue;
@@ -429,6 +442,8 @@ private:
 
     bool turned;
     double planeHeight;
+    bool hasNamedLatitudes = false;  // the last adjustment says that its latitudes are off
+    std::set<std::string> misplaced; // control points that took such latitudes
     SimulatedNetwork network;
     TempFolder folder;
     ModalAnswers answers;

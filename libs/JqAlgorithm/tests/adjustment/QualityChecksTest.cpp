@@ -204,7 +204,8 @@ TEST(ResultWarnings, AControlCorrectedAfterTheFitIsNamed)
 
 TEST(ResultWarnings, KnownCoordinatesOnAPlaneOfAnotherHeightAreNamed)
 {
-    const auto warningsWith = [](double height, const Triple& shift, Mode mode) {
+    const auto warningsWith = [](double height, const Triple& shift, Mode mode,
+                                 double meridian = 114) {
         SimulatedNetwork network;
         auto& settings = network.project.projection;
         settings = JqDomain::MakeGaussProjectionSettings(114, 300);
@@ -215,6 +216,7 @@ TEST(ResultWarnings, KnownCoordinatesOnAPlaneOfAnotherHeightAreNamed)
             control.geodeticInput = ToGeodetic(control.coordinate, {});
         }
         settings.projectionHeight = height;
+        settings.centralMeridian = meridian;
         const auto result = RunConstrainedAdjustment(network.project, mode);
         EXPECT_TRUE(result.valid) << result.message;
         return FindResultWarnings(network.project, result);
@@ -227,6 +229,7 @@ TEST(ResultWarnings, KnownCoordinatesOnAPlaneOfAnotherHeightAreNamed)
         EXPECT_THAT(warningsWith(300, {100, 0, 0}, mode), testing::IsEmpty()) << "a site's own";
     }
     EXPECT_THAT(warningsWith(300, {0, 38e6, 0}, Mode::Rigid), testing::IsEmpty()) << "a zone";
+    EXPECT_THAT(warningsWith(300, {}, Mode::Rigid, 0), testing::IsEmpty()) << "no meridian yet";
 }
 
 TEST(RawChecks, LoopLimitsFollowTheStandard)

@@ -1,5 +1,6 @@
 #include "gnss/quality/ResultWarnings.h"
 
+#include "Errors.h"
 #include "FindRecord.h"
 #include "OrderStatistics.h"
 #include "coordinates/ControlPointPlane.h"
@@ -248,7 +249,9 @@ std::vector<std::string> FindResultWarnings(const Project& input, const Adjustme
     if (result.rawQuality)
         warnings.push_back(DescribeAntennaSlips(input, result.rawQuality->checks));
     warnings.push_back(DescribeOutdatedFit(input, result));
-    warnings.push_back(DescribeOtherPlane(input, result));
+    // Points too far from the meridian for the projection tell nothing.
+    (void)JqShared::Attempt(nullptr,
+                            [&] { warnings.push_back(DescribeOtherPlane(input, result)); });
     std::erase(warnings, "");
     return warnings;
 }
