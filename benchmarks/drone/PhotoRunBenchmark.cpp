@@ -59,22 +59,34 @@ QPushButton* StartButton(const QWidget& page)
     return *std::ranges::find(buttons, "开始计算", &QPushButton::text);
 }
 
+/// The hub, off screen, with all flights on its page for drone photos.
+struct ShownHub {
+    explicit ShownHub(bool wrongDay)
+    {
+        const QDir job(QString::fromStdString(scratch / ""));
+        JqShared::SetProgramDirectory(job.path());
+        hub = std::make_unique<Jq::HubWindow>();
+        page = hub->openTabTool<Jq::DjiPhotoResultWidget>("照片坐标计算", {});
+        AddFlights(job, *page, wrongDay);
+        hub->show();
+        QApplication::processEvents();
+    }
+
+    int argc = 3;
+    char name[10] = "benchmark", option[10] = "-platform", platform[10] = "offscreen";
+    char* argv[4] = {name, option, platform, nullptr};
+    QApplication application{argc, argv};
+    Scratch scratch;
+    std::unique_ptr<Jq::HubWindow> hub;
+    Jq::DjiPhotoResultWidget* page;
+};
+
 /// From the click to the last row in the shown hub. `stall_ms` is the longest time for which the
 /// window would not have answered.
 void PhotoRun(benchmark::State& state, bool wrongDay)
 {
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    int argc = 1;
-    char name[] = "benchmark", *argv[] = {name, nullptr};
-    const QApplication application(argc, argv);
-    const Scratch scratch;
-    const QDir job(QString::fromStdString(scratch / ""));
-    JqShared::SetProgramDirectory(job.path());
-    Jq::HubWindow hub;
-    auto* page = hub.openTabTool<Jq::DjiPhotoResultWidget>("照片坐标计算", {});
-    AddFlights(job, *page, wrongDay);
-    hub.show();
-    QApplication::processEvents();
+    const ShownHub shown(wrongDay);
+    const auto* page = shown.page;
 
     QEventLoop loop;
     QElapsedTimer sinceTick;
@@ -103,17 +115,8 @@ void PhotoRun(benchmark::State& state, bool wrongDay)
 /// The window is closed in the midst of a run.
 void CloseDuringRun(benchmark::State& state)
 {
-    qputenv("QT_QPA_PLATFORM", "offscreen");
-    int argc = 1;
-    char name[] = "benchmark", *argv[] = {name, nullptr};
-    const QApplication application(argc, argv);
-    const Scratch scratch;
-    const QDir job(QString::fromStdString(scratch / ""));
-    JqShared::SetProgramDirectory(job.path());
-    auto hub = std::make_unique<Jq::HubWindow>();
-    auto* page = hub->openTabTool<Jq::DjiPhotoResultWidget>("照片坐标计算", {});
-    AddFlights(job, *page, false);
-    hub->show();
+    ShownHub shown(false);
+    const auto* page = shown.page;
     StartButton(*page)->click();
     QEventLoop loop;
     QTimer::singleShot(300, &loop, &QEventLoop::quit);
@@ -122,8 +125,8 @@ void CloseDuringRun(benchmark::State& state)
         state.SkipWithError("the run was over");
     for ([[maybe_unused]] auto round : state)
         Report(state, Measure([&] {
-                   hub->close();
-                   hub.reset();
+                   shown.hub->close();
+                   shown.hub.reset();
                }));
 }
 

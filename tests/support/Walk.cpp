@@ -162,6 +162,12 @@ void Walk::note(const QString& text)
         m_road += ' ' + (text.startsWith('/') ? text.section('/', -1) : text).toStdString();
 }
 
+bool Walk::done(const std::string& error)
+{
+    note(QString::fromStdString(error));
+    return error.empty();
+}
+
 void Walk::tellQuestions()
 {
     if (!m_answers)

@@ -76,6 +76,8 @@ protected:
     }
     /// What the step's name doesn't say, for whoever reads the road. A path is noted by its name.
     void note(const QString& text);
+    /// Notes a command's answer: its error, or nothing when it did its work.
+    bool done(const std::string& error);
 
     void expectNear(const std::string& what, double shown, double truth, double tolerance,
                     std::source_location place = std::source_location::current());

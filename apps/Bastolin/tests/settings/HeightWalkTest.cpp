@@ -115,7 +115,6 @@ private:
             work();
         });
     }
-    void said(const std::string& error) { note(QString::fromStdString(error)); }
 
     void addProjectSteps()
     {
@@ -132,25 +131,25 @@ private:
             const auto error = project().AddControlFromStation(name);
             if (error.empty() && hasNamedLatitudes)
                 misplaced.insert(name);
-            said(error);
+            done(error);
         });
         command("填已知 X Y H", 3, [this] { typeTargets(true); });
         command("填已知 X Y", 2, [this] { typeTargets(false); });
         for (const bool held : {true, false})
             command(held ? "约束已知高程" : "不约束已知高程", 1, [this, held] {
-                said(project().SetControlConstraints({.targetVertical = held}));
+                done(project().SetControlConstraints({.targetVertical = held}));
             });
         command("保存，重开", 1, [this] {
             const auto path = folder.utf8Path("net.vezevo");
-            said(JqIO::Gnss::WriteProject(path, project().Project()));
-            said(project().OpenProject(path));
+            done(JqIO::Gnss::WriteProject(path, project().Project()));
+            done(project().OpenProject(path));
         });
         command("投影面", 3, [this] { checkPlanes(); });
         command("删除控制点", 1, [this] {
             if (project().Project().controls.empty())
                 return;
             const auto name = project().Project().controls.back().id;
-            said(project().RemoveControlPoints({name}));
+            done(project().RemoveControlPoints({name}));
             typed.erase(name);
         });
     }
@@ -159,12 +158,12 @@ private:
     {
         auto result = Controller::RunAdjustment(project().Project(), mode, project().Revision(), {},
                                                 {}, project().ObservationQuality());
-        said(result.valid ? "" : result.message);
+        done(result.valid ? "" : result.message);
         if (!result.valid)
             return;
         hasNamedLatitudes = false;
         for (const auto& warning : FindResultWarnings(project().Project(), result)) {
-            said(warning);
+            note(QString::fromStdString(warning));
             hasNamedLatitudes |= warning.find("经纬度会因此偏差") != warning.npos;
         }
         project().AcceptResult(std::move(result));
@@ -195,7 +194,7 @@ private:
                 typed[name] |= columns == 7;
         }
         const auto path = folder.write("controls.csv", text.toUtf8());
-        said(project().ImportNetworkFile(path.toStdString(), true));
+        done(project().ImportNetworkFile(path.toStdString(), true));
     }
 
     void typeTargets(bool height)
@@ -211,7 +210,7 @@ private:
             else if (!hadTarget)
                 edited.SetTargetHeight(std::nullopt);
             typed[edited.id] |= height;
-            said(project().SetControlPoint(i, edited));
+            done(project().SetControlPoint(i, edited));
         }
     }
 
@@ -407,7 +406,7 @@ private:
             const auto moved = JqWorkflow::T47ParameterWorkflow::Transform(
                 {.parameters = file.parameters, .point = {from[0], from[1], from[2]}});
             if (!moved.success) // such as a file without a meridian
-                return said(moved.message);
+                return note(QString::fromStdString(moved.message));
             expectOnPlane("T47", name, {moved.x, moved.y}, plane);
             expectNear("T47 高程 " + name, moved.z, saysEllipsoidal ? from[2] : local(name)[2],
                        HeightLimit);
@@ -425,7 +424,7 @@ private:
         next.projectionPlanes.heightDifference = 20;
         const auto result = Controller::ComputePlanes(next, *source, project().Revision(),
                                                       project().LatestResultStamp(), true, false);
-        said(result.message);
+        done(result.message);
         if (!result.valid)
             return;
         const bool normal = HaveTargetHeights(next, result.settings);

@@ -120,11 +120,6 @@ public:
 
 private:
     const Project& project() const { return controller->Project(); }
-    bool done(const std::string& error)
-    {
-        note(QString::fromStdString(error));
-        return error.empty();
-    }
 
     void addSteps()
     {
