@@ -2,9 +2,8 @@
 #include "ErrorText.h"
 #include "drone/DroneFiles.h"
 #include "gnss/ProjectOnDisk.h"
-#include "gnss/ScriptedWorker.h"
+#include "gnss/ScriptedTrajectoryWorker.h"
 
-#include <QJsonArray>
 #include <QPlainTextEdit>
 
 using namespace JqTest;
@@ -30,29 +29,6 @@ ProjectOnDisk BaseAndDrone()
     return disk;
 }
 
-/// Answers at once with a trajectory that covers all photos, at 5 Hz.
-void PrepareTrajectory(const ScriptedWorker& worker)
-{
-    const QJsonArray position{SitePosition[0], SitePosition[1], SitePosition[2]};
-    worker.prepare("result.json", {{"success", true},
-                                   {"message", "完成"},
-                                   {"engine", "Scripted 1"},
-                                   {"status", "Fixed"},
-                                   {"delta", QJsonArray{10, -20, 30}},
-                                   {"covariance", QJsonArray{4e-6, 1e-6, 0, 9e-6, 0, 4e-6}},
-                                   {"reference", position},
-                                   {"fixedEpochs", 5 * Photos},
-                                   {"solutionEpochs", 5 * Photos}});
-    QByteArray trajectory;
-    for (int epoch = 500; epoch < 600 + 5 * Photos; ++epoch)
-        trajectory += "2024/04/28 " +
-                      QTime(0, 0).addMSecs(epoch * 200).toString("HH:mm:ss.zzz").toUtf8() +
-                      QString::asprintf(" %.4f %.4f %.4f 1 12\n", SitePosition[0], SitePosition[1],
-                                        SitePosition[2])
-                          .toUtf8();
-    worker.prepareBytes("trajectory.pos", trajectory);
-}
-
 QString WriteFlight(const TempFolder& folder)
 {
     QByteArray mrk;
@@ -68,14 +44,13 @@ QString WriteFlight(const TempFolder& folder)
 struct FlightProject {
     explicit FlightProject(BastolinWindow& bastolin)
     {
-        PrepareTrajectory(worker);
         const std::string mrk = ToUtf8StdString(WriteFlight(folder));
         bastolin.open(disk.project.projectFilePath);
         auto& state = bastolin.context.state;
         state.finishEdit(state.controller().ImportDroneFlight({mrk}));
     }
 
-    ScriptedWorker worker;
+    ScriptedTrajectoryWorker worker{100 + 5 * Photos}; // covers them all
     TempFolder folder;
     ProjectOnDisk disk = BaseAndDrone();
 };

@@ -1,12 +1,11 @@
 #include "SettingsFixture.h"
 #include "baselines/BaselineFixture.h"
 #include "drone/DroneFiles.h"
-#include "gnss/ScriptedWorker.h"
+#include "gnss/ScriptedTrajectoryWorker.h"
 #include "gnss/WithoutRtklib.h"
 #include "tables/AngleDisplay.h"
 
 #include <QComboBox>
-#include <QJsonArray>
 
 using namespace JqTest;
 using testing::HasSubstr;
@@ -31,22 +30,6 @@ protected:
         EXPECT_TRUE(state.finishEdit(controller.UpdateSettings(settings)));
         folder.write("F1/DJI_20240428_0001_V.JPG", JqTest::DronePhoto());
         folder.write("F1/a.MRK", MrkLine("1", 100.1) + MrkLine("2", 100.3));
-
-        worker.prepare("result.json", {{"success", true},
-                                       {"message", "完成"},
-                                       {"engine", "Scripted 1"},
-                                       {"status", "Fixed"},
-                                       {"delta", QJsonArray{10, -20, 30}},
-                                       {"covariance", QJsonArray{4e-6, 1e-6, 0, 9e-6, 0, 4e-6}},
-                                       {"reference", QJsonArray{SitePosition[0], SitePosition[1],
-                                                                SitePosition[2]}},
-                                       {"fixedEpochs", 3},
-                                       {"solutionEpochs", 3}});
-        QString trajectory;
-        for (const double second : {40.0, 40.2, 40.4})
-            trajectory += QString::asprintf("2024/04/28 00:01:%06.3f %.4f %.4f %.4f 1 12\n", second,
-                                            SitePosition[0], SitePosition[1], SitePosition[2]);
-        worker.prepareBytes("trajectory.pos", trajectory.toUtf8());
     }
 
     void manage(std::function<void(QDialog&)> work)
@@ -75,7 +58,7 @@ protected:
 
     const JqDomain::Gnss::DroneFlight& flight() { return state.project().droneFlights.at(0); }
 
-    ScriptedWorker worker;
+    ScriptedTrajectoryWorker worker{3};
 };
 
 constexpr char StalePhotos[] = "存在过期照片成果，请先重新计算";
