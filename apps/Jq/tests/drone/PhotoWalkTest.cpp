@@ -8,6 +8,7 @@
 #include "drone/OfficeCard.h"
 
 #include <QLabel>
+#include <QLineEdit>
 #include <QListWidget>
 #include <QTableView>
 #include <gtest/gtest.h>
