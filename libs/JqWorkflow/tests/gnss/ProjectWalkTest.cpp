@@ -4,8 +4,8 @@
 #include "Errors.h"
 #include "gnss/AntennaAssignment.h"
 #include "gnss/BaselineBatch.h"
-#include "gnss/RawFileMaker.h"
 #include "gnss/ScriptedCacheWorker.h"
+#include "gnss/VisitedSites.h"
 #include "gnss/adjustment/PlaneCoordinates.h"
 #include "gnss/baselines/TaskParticipation.h"
 
@@ -14,63 +14,11 @@
 #include <cmath>
 
 using namespace JqAlgorithm::Gnss;
+using namespace VisitedSites;
 using JqService::Gnss::AntennaHeightMethod;
 using JqShared::Require;
 
 namespace {
-
-constexpr int SiteCount = 6;
-const AntennaModel Antenna{.id = "CHC/X13",
-                           .name = "X13",
-                           .manufacturer = "CHC",
-                           .bottomToPhaseCenter = 0.125,
-                           .slantRadius = 0.1};
-
-Triple GeodeticOf(int site)
-{
-    return {30.5 + 0.011 * (site % 3) + 0.002 * site, 114.3 + 0.013 * (site / 3), 30. + 9 * site};
-}
-Triple PlaceOf(int site)
-{
-    return ToGeocentric(GeodeticOf(site), {});
-}
-Triple UpAt(int site)
-{
-    const auto [latitude, longitude, height] = GeodeticOf(site);
-    return ToGeocentric({latitude, longitude, height + 1}, {}) - PlaceOf(site);
-}
-
-/// In seconds of the GPS week that began on 2024-04-28.
-int SessionStart(int session)
-{
-    return 86400 * (session % 7) + 7200 * (1 + session / 7);
-}
-
-/// A receiver on a site for one session, and the file that it wrote.
-struct Recording {
-    int site = 0;
-    int session = 0;
-    double height = 0; // true, of the phase centre
-    double inHeader = 0;
-    std::string path;
-
-    /// As receivers write it into their headers: metres off, and otherwise each time.
-    Triple approximatePlace() const { return PlaceOf(site) + Triple{1. + session, 2. + site, 3}; }
-};
-
-/// An antenna on a site.
-struct Stay {
-    int site = 0;
-    int start = 0; // in the week, as the length in seconds
-    int length = 0;
-    double truth = 0;  // the phase centre's height
-    double height = 0; // as it was entered
-};
-
-/// On a site of its own, while a rover records.
-struct RecordPoint : Stay {
-    std::string name;
-};
 
 /// From another program's file, which names its stations as they were called then.
 struct ImportedBaseline {
@@ -104,10 +52,7 @@ public:
     {
         QDir().mkpath(folder.path("甲工程"));
         EXPECT_EQ(controller->CreateProject(path), "");
-        const auto orbits =
-            folder.write("原始/day.24p",
-                         line("     3.04           N                   M", "RINEX VERSION / TYPE") +
-                             line("", "END OF HEADER"));
+        const auto orbits = folder.write("原始/day.24p", NavigationFile());
         worker.offer(orbits.toStdString());
         import({orbits.toStdString()});
         importSession();
@@ -178,34 +123,10 @@ private:
 
     // Observations
 
-    static QByteArray line(const QString& content, const QByteArray& label)
-    {
-        return content.toUtf8().leftJustified(60) + label + "\n";
-    }
-
     void write(Recording& recording)
     {
-        const auto place = recording.approximatePlace();
-        const auto epoch = [&](int hour) {
-            return QDateTime(QDate(2024, 4, 28), {})
-                       .addSecs(SessionStart(recording.session) + 3600 * hour)
-                       .toString("> yyyy MM dd HH mm  0.0000000  0  1\n")
-                       .toUtf8() +
-                   "G05  21000000.123\n";
-        };
-        const QByteArray bytes =
-            line("     3.04           O                   M", "RINEX VERSION / TYPE") +
-            line("S" + QString::number(recording.site), "MARKER NAME") +
-            line(QString::asprintf("%14.4f%14.4f%14.4f", place[0], place[1], place[2]),
-                 "APPROX POSITION XYZ") +
-            line(QString::asprintf("%14.4f%14.4f%14.4f", recording.inHeader, 0., 0.),
-                 "ANTENNA: DELTA H/E/N") +
-            line("", "END OF HEADER") + epoch(0) + epoch(1);
-        recording.path =
-            folder
-                .write(QString("原始/第%1天/S%2.24o").arg(recording.session).arg(recording.site),
-                       bytes)
-                .toStdString();
+        const auto name = QString("原始/第%1天/S%2.24o").arg(recording.session).arg(recording.site);
+        recording.path = folder.write(name, recording.rinex()).toStdString();
         worker.offer(recording.path, "-rinex1", {{"satelliteCounts", QJsonObject{{"GPS", 9}}}});
     }
 
@@ -313,25 +234,18 @@ private:
     {
         if (recordings.empty())
             return;
-        using namespace RawFileMaker;
         const int session = recordings[pick(recordings.size())].session;
-        const int start = SessionStart(session) + 60;
-        QByteArray bytes = HcnHeader("REC TYPE: CHC X13\nREC VERS: 1.4.3\nMeasuredTo: 1\n") +
-                           Epoch(Native, start * 1000);
         std::vector<RecordPoint> points;
         for (int i = 0; i < 2; ++i) {
             const double height = 1.8 + 0.001 * double(pick(200));
-            const Stay stay{++sites, start + 300 + 600 * i, 30, height, height};
-            const auto& point = points.emplace_back(stay, "K" + std::to_string(sites));
-            bytes += PointStart(stay.start, QByteArray::fromStdString(point.name)) +
-                     PointHeight(stay.start, 3, float(height - *Antenna.bottomToPhaseCenter)) +
-                     PointEnd(stay.start + stay.length, stay.length);
+            const Stay stay{++sites, StartOfSession(session) + 360 + 600 * i, 30, height, height};
+            points.emplace_back(stay, "K" + std::to_string(sites));
         }
-        bytes += Epoch(Native, (start + 3000) * 1000);
         const auto place = PlaceOf(sites);
-        const auto file =
-            folder.write(QString("原始/第%1天/流动%2.hcn").arg(session).arg(sites), bytes)
-                .toStdString();
+        const auto file = folder
+                              .write(QString("原始/第%1天/流动%2.hcn").arg(session).arg(sites),
+                                     RoverFile(session, points))
+                              .toStdString();
         worker.offer(file, "-hcn2",
                      {{"hcnImportVersion", 2},
                       {"hcnPositionSource", "spp"},
@@ -403,7 +317,7 @@ private:
             return rover->second.at(recordIndex - 1);
         const auto& entry = known.files.at(file);
         const Recording& recording = recordings[entry.recording];
-        return {recording.site, SessionStart(recording.session), 3600, recording.height,
+        return {recording.site, StartOfSession(recording.session), 3600, recording.height,
                 entry.height};
     }
 
