@@ -205,7 +205,7 @@ void TakeWalks(const Begin& begin, WalkPlan plan)
 {
     const int walks = Setting("JQ_WALKS", plan.walks);
     const int steps = Setting("JQ_STEPS", plan.steps);
-    const auto firstDay = unsigned(Setting("JQ_SEED", 1));
+    const auto firstDay = unsigned(Setting("JQ_SEED", int(plan.firstDay)));
     TellCrashes();
     std::map<std::string, int> wrong;
     int compared = 0;

@@ -103,6 +103,7 @@ private:
 struct WalkPlan {
     int walks = 10;
     int steps = 12;
+    unsigned firstDay = 1; // from where the walks notice most of the faults that were tried
 };
 
 /// Each day begins with its number, from which it may draw its own circumstances; the same number
