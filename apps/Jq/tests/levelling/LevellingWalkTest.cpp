@@ -32,14 +32,19 @@ public:
     explicit LevellingDay(unsigned) : Walk(&answers)
     {
         JqShared::SetProgramDirectory(folder.path("Jq"));
+        editor<QDoubleSpinBox>(triangle, "斜距:")->setValue(100);
         step("观测一条新线路", 3, [this] {
             current = {folder.path(QString("线%1.csv").arg(++lastLine)), Kind(pick(4))};
             note(dialog().windowTitle());
             observe(2 + pick(3));
+            chooseFile();
         });
-        step("改正观测文件", 2, [this] {
-            if (!current.path.isEmpty() && !current.simulated)
-                observe(lines.at(current.path).size());
+        step("改正观测文件，重做手簿", 3, [this] {
+            if (current.path.isEmpty() || current.simulated)
+                return;
+            observe(lines.at(current.path).size());
+            input().setText(current.path);
+            makeBook();
         });
         step("F3设站转HVS", 1, [this] { convert(); });
         step("选择观测文件", 4, [this] { chooseFile(); });
@@ -51,6 +56,7 @@ public:
     ~LevellingDay() override { JqShared::SetProgramDirectory({}); }
 
 private:
+    static constexpr char Simulated[] = "反推";
     enum Kind { OneWay, RoundTrip, Gt3, Hvs };
     struct File {
         QString path;
@@ -199,6 +205,7 @@ private:
         if (source == lines.end())
             return;
         const QString book = proposedBook();
+        EXPECT_TRUE(book.contains(QFileInfo(source->first).baseName())) << book.toStdString();
         const bool existed = books.contains(book);
         kept = false;
         press(dialog(), "生成手簿");
@@ -228,7 +235,7 @@ private:
         Jq::ReverseLevelingDialog simulation;
         answers.choose(book);
         press(simulation, "从HVS手簿导入...");
-        const QString path = folder.path(QString("反推%1.csv").arg(++lastLine));
+        const QString path = folder.path(Simulated + QString("%1.csv").arg(++lastLine));
         for (auto* field : simulation.findChildren<QLineEdit*>())
             if (field->text().endsWith(".csv"))
                 field->setText(path);
@@ -281,10 +288,10 @@ private:
                 JqWorkflow::ReverseLevelingWorkflow::ImportSegments(book.toStdString());
             ASSERT_TRUE(read.success) << read.message;
             ASSERT_EQ(read.segments.size(), line.size());
+            const double tolerance = book.contains(Simulated) ? 0.01 : 0.003; // those scatter
             for (std::size_t i = 0; i < line.size(); ++i)
                 expectNear(read.segments[i].fromName + "→" + read.segments[i].toName,
-                           read.segments[i].heightDifference, line[i],
-                           0.01); // simulated readings scatter
+                           read.segments[i].heightDifference, line[i], tolerance);
         }
     }
 
@@ -304,7 +311,7 @@ private:
 
 TEST(LevellingWalk, EachBookHoldsItsLinesHeights)
 {
-    TakeWalks<LevellingDay>({.walks = 20, .steps = 20});
+    TakeWalks<LevellingDay>({.walks = 20, .steps = 20, .firstDay = 26});
 }
 
 } // namespace
