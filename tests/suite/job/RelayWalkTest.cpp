@@ -10,6 +10,7 @@
 #include "coordinates/MainWindow.h"
 #include "coordinates/T47ParameterDialog.h"
 #include "exchange/BatchAngleFormatDialog.h"
+#include "files/TextFile.h"
 #include "gnss/LocalFrame.h"
 #include "hub/HubWindow.h"
 #include "settings/GnssCoordinateSettingsDialog.h"
@@ -58,7 +59,10 @@ public:
         step("工具箱：批量经纬度格式转换", 4, [this] { changeAngles(); });
         step("工具箱：控制点 KML", 2, [this] { exportKml(); });
         step("工具箱：标准2000和施工展点", 2, [this] { exportStakeout(); });
+        step("工具箱：华测点对", 2, [this] { exportPairs(); });
+        step("Drusket：转换影像和地表", [this] { convertRasters(); });
         step("Lumivex：转换点云", [this] { convertCloud(); });
+        step("Sarvelt：转换模型", [this] { convertModel(); });
         step("关闭窗口", [this] {
             pelorinWindow.reset();
             terrolanWindow.reset();
@@ -257,7 +261,7 @@ private:
         form = Latitudes;
     }
 
-    QString exported(const char* command, const char* suffix)
+    QByteArray exported(const char* command, const char* suffix)
     {
         const Jq::HubWindow hub;
         const QString path = newFile({suffix});
@@ -270,7 +274,8 @@ private:
     {
         if (form == Local)
             return;
-        const QStringList marks = exported("control_point_kml", "kml").split("<Placemark>");
+        const QStringList marks =
+            QString(exported("control_point_kml", "kml")).split("<Placemark>");
         for (const auto& [name, place] : Marks) {
             const auto label = marks.filter(QString("<name>%1</name>").arg(name));
             ASSERT_EQ(label.size(), 1) << name;
@@ -295,19 +300,84 @@ private:
         }
     }
 
-    // A surface point
+    /// For CGO, or as control points of the RTK's controller.
+    void exportPairs()
+    {
+        if (form != Both)
+            return;
+        const bool cgo = oneIn(2);
+        const QString text = cgo ? QString(exported("huace_cgo_point_pair", "xml"))
+                                 : JqIO::DecodeGbk(exported("huace_rtk_control_point_pair", "loc"));
+        const auto values = [&](const QString& cgoName, const QString& rtkName) {
+            QStringList found = text.split(cgo ? cgoName + "=\"" : rtkName + "\" value=\"").mid(1);
+            for (QString& value : found)
+                value = value.section('"', 0, 0);
+            EXPECT_EQ(found.size(), std::ssize(Marks)) << rtkName.toStdString();
+            found.resize(std::size(Marks));
+            return found;
+        };
+        const auto names = values("info name", "Description");
+        const auto latitudes = values("gpsB", "Lat"), longitudes = values("gpsL", "Lon");
+        const auto ellipsoidal = values("gpsH", "Ellipsoid_Elv");
+        const auto norths = values("projectX", "Local_Y"), easts = values("projectY", "Local_X");
+        const auto heights = values("projectH", "Local_Z");
+        const auto degrees = [&](const QString& value) {
+            const QString digits = value.section('.', 1); // CGO's 30.3015 is 30°30′15″
+            return !cgo ? value.toDouble()
+                        : value.section('.', 0, 0).toDouble() + digits.left(2).toDouble() / 60 +
+                              digits.mid(2).insert(2, '.').toDouble() / 3600;
+        };
+        for (int i = 0; const auto& [name, place] : Marks) {
+            EXPECT_EQ(names[i].toStdString(), name);
+            expectLatitudes(name, place, degrees(latitudes[i]), degrees(longitudes[i]));
+            expectNear(std::string(name) + " 大地高", ellipsoidal[i].toDouble(), place.height,
+                       0.003);
+            expectLocal(name, InLocalFrame(place),
+                        {norths[i].toDouble(), easts[i].toDouble(), heights[i].toDouble()});
+            ++i;
+        }
+    }
 
+    // A drone's products of a site
+
+    void convertRasters()
+    {
+        convertOnSite([this](const DroneSite& site, const Conversion& conversion) {
+            site.writePhoto(folder.path("正射.tif"));
+            site.writeSurface(folder.path("地表.tif"));
+            ConvertInDrusket(folder.path("正射.tif"), RasterKind::Photo, conversion);
+            ConvertInDrusket(folder.path("地表.tif"), RasterKind::Surface, conversion);
+            return MarkInRasters(conversion.outputFolder + "/正射.tif",
+                                 conversion.outputFolder + "/地表.tif");
+        });
+    }
     void convertCloud()
+    {
+        convertOnSite([this](const DroneSite& site, const Conversion& conversion) {
+            site.writeCloud(folder.path("点云.laz"));
+            ConvertInLumivex(folder.path("点云.laz"), conversion);
+            return MarkInCloud(conversion.outputFolder + "/点云_T.las");
+        });
+    }
+    void convertModel()
+    {
+        convertOnSite([this](const DroneSite& site, const Conversion& conversion) {
+            site.writeModel(folder.path("模型"));
+            ConvertInSarvelt(folder.path("模型"), conversion);
+            return MarkInModel(conversion.outputFolder);
+        });
+    }
+
+    /// `convert` returns the place of the site's mark. Its step answers by itself.
+    void convertOnSite(const std::function<Place(const DroneSite&, const Conversion&)>& convert)
     {
         const DroneSite site(oneIn(2) ? 114 : 117);
         note(site.meridianText());
-        site.writeCloud(folder.path("点云.laz"));
         const TempFolder results;
-        qApp->removeEventFilter(&answers); // the step answers by itself
-        ConvertInLumivex(folder.path("点云.laz"), {t47, site.meridianText(), results.path(), {}});
+        qApp->removeEventFilter(&answers);
+        const Place mark = convert(site, {t47, site.meridianText(), results.path(), {}});
         qApp->installEventFilter(&answers);
-        expectLocal("点云", site.inLocalFrame(DroneSite::Mark),
-                    MarkInCloud(results.path("点云_T.las")));
+        expectLocal("标志点", site.inLocalFrame(DroneSite::Mark), mark);
     }
 
     TempFolder folder, settings;
