@@ -23,6 +23,7 @@
 #include <QFile>
 #include <QLabel>
 #include <QLineEdit>
+#include <QRegularExpression>
 #include <gtest/gtest.h>
 #include <set>
 
@@ -327,6 +328,7 @@ private:
             return; // nothing counts before 确定
         checkKnownPoints();
         checkStationFile();
+        checkReport();
         for (const auto mode : {AdjustmentMode::Free, AdjustmentMode::Weighted,
                                 AdjustmentMode::Rigid, AdjustmentMode::TwoDimensional})
             if (project().HasCurrentResult(mode))
@@ -390,6 +392,77 @@ private:
             if (HasUsableHeights(result) && result.positioned)
                 expectNear("点位成果 大地高 " + point.name, point.geodetic[2], truth[2],
                            HeightLimit);
+        }
+    }
+
+    /// The report's tables of coordinates must be on the plane that stands above them.
+    void checkReport()
+    {
+        if (project().ReportedResults().empty())
+            return;
+        const auto report = QString::fromStdString(project().ReportHtml());
+        for (const QString& result : report.split("<h3>").mid(1)) {
+            const bool isOff = result.contains("经纬度会因此偏差");
+            for (const QString& section : result.split("<h4>").mid(1)) {
+                if (section.startsWith("大地坐标") && !isOff)
+                    checkReportedPositions(section);
+                else if (section.startsWith("目标坐标") &&
+                         !section.startsWith("目标坐标成果（二维"))
+                    checkReportedPlane(section);
+            }
+        }
+    }
+
+    static std::vector<QStringList> rowsOf(const QString& section)
+    {
+        static const QRegularExpression Cell("<td[^>]*>(.*?)</td>");
+        std::vector<QStringList> rows;
+        for (const QString& row : section.split("<tr>").mid(2)) { // after the header
+            auto& cells = rows.emplace_back();
+            for (const auto& cell : Cell.globalMatch(row))
+                cells << cell.captured(1);
+        }
+        return rows;
+    }
+    static double degreesIn(const QString& text) // 30°30′15.5″
+    {
+        const auto parts = text.split(QRegularExpression("[°′″]"));
+        return parts.value(0).toDouble() + parts.value(1).toDouble() / 60 +
+               parts.value(2).toDouble() / 3600;
+    }
+
+    void checkReportedPositions(const QString& section)
+    {
+        for (const QStringList& cells : rowsOf(section)) {
+            const auto truth = geodetic(cells[0].toStdString());
+            const std::string what = "报告 " + cells[0].toStdString();
+            if (cells[1] != "—") {
+                expectNear(what + " 纬度", (degreesIn(cells[1]) - truth[0]) * 111320, 0, 0.2);
+                expectNear(what + " 经度", (degreesIn(cells[2]) - truth[1]) * 111320, 0, 0.2);
+            }
+            if (cells[3] != "—")
+                expectNear(what + " 大地高", cells[3].toDouble(), truth[2], HeightLimit);
+        }
+    }
+
+    void checkReportedPlane(const QString& section)
+    {
+        const bool fitted = section.contains("四参数转换");
+        const double meridian = degreesIn(section.section("中央子午线：", 1).section("；", 0, 0));
+        const double height = section.section("投影面高：", 1).section(" ", 0, 0).toDouble();
+        const bool normal = section.contains("正常高 H (m)");
+        for (const QStringList& cells : rowsOf(section)) {
+            const auto name = cells[0].toStdString();
+            const auto at = geodetic(name),
+                       truth = fitted ? local(name) : onPlane(at, meridian, height);
+            if (cells[2] != "—")
+                expectNear(
+                    "报告 X Y " + name,
+                    std::hypot(cells[2].toDouble() - truth[0], cells[3].toDouble() - truth[1]), 0,
+                    PlaneLimit);
+            if (cells[4] != "—")
+                expectNear("报告 高程 " + name, cells[4].toDouble(),
+                           normal ? local(name)[2] : at[2], HeightLimit);
         }
     }
 

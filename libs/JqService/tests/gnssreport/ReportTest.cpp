@@ -1,4 +1,5 @@
 #include "gnss/GnssAdjustmentService.h"
+#include "gnss/LocalFrame.h"
 #include "gnss/SimulatedNetwork.h"
 #include "gnss/conversion/ProjectionPlanes.h"
 
@@ -374,6 +375,20 @@ TEST_F(Report, PlanarResultThatHoldsNoHeightShowsNone)
                 ElementsAre("P1", "—", Ne("—"), Ne("—"), "—"));
     EXPECT_EQ(TableAfter(part, "大地坐标成果（B / L / h）")[1].back(), "—");
     EXPECT_THAT(part, HasSubstr("成果的高程不可使用"));
+}
+
+TEST_F(Report, LatitudesOfAnotherPlaneHaveTheirWarning)
+{
+    for (ControlPoint& control : project.controls) {
+        control.geodeticInput = JqAlgorithm::Gnss::ToGeodetic(control.coordinate, {});
+        control.hasGeodeticInput = true;
+    }
+    const auto warning = HasSubstr("成果的经纬度会因此偏差");
+    const AdjustmentResult right = Adjust(TwoDimensional);
+    EXPECT_THAT(Html({&right}), Not(warning));
+    project.projection.projectionHeight = 500;
+    const AdjustmentResult off = Adjust(TwoDimensional);
+    EXPECT_THAT(PartOf(Html({&off}), TwoDimensional), warning);
 }
 
 TEST_F(Report, WeightsTellAutomaticFromManual)

@@ -1,3 +1,4 @@
+#include "gnss/quality/ResultWarnings.h"
 #include "gnss/report/ResultSections.h"
 #include "text/NumberText.h"
 
@@ -9,6 +10,16 @@ using JqShared::FormatFixedNumber;
 using std::to_string;
 
 namespace {
+
+/// The client, too, must learn what makes the numbers doubtful.
+std::string WarningTexts(const ReportedResult& part)
+{
+    std::string html;
+    for (const std::string& warning :
+         JqAlgorithm::Gnss::FindResultWarnings(part.project, part.result))
+        html += "<p><b>" + EscapedHtml(warning) + "。</b></p>";
+    return html;
+}
 
 std::string FigureTables(const Project& project, const AdjustmentResult& result)
 {
@@ -130,7 +141,7 @@ std::string ConversionSections(const ReportedResult& part)
 std::string SummarySections(const ReportedResult& part)
 {
     const QualityCheckSet& checks = part.result.qualityChecks;
-    return part.Heading("overview", "平差结果汇总") + StandardTable(checks) +
+    return part.Heading("overview", "平差结果汇总") + WarningTexts(part) + StandardTable(checks) +
            FigureTables(part.project, part.result) + CheckCountTable(checks) + TestSection(part) +
            (part.IsPlanar() ? ConversionSections(part) : "");
 }
