@@ -119,7 +119,14 @@ private:
             if (isEnabled("应用于本项目")) {
                 answerForAnEarlierFit();
                 run("应用于本项目");
+                applied = set();
             }
+        });
+        step("重启", [this] {
+            restart();
+            tableInverse = singleInverse = false;
+            EXPECT_EQ(bool(panel().parameters()), bool(applied));
+            EXPECT_TRUE(!applied || set() == *applied);
         });
         step("参数另存为", [this] {
             if (isEnabled("参数另存为"))
@@ -157,8 +164,10 @@ private:
             step(box, [this, box] { press(tab(), box); });
         step("单点", 4, [this] { typeSinglePoint(); });
         step("角色", [this] { chooseRole(); });
-        for (PointTable* table : {&controlPoints(), &points(), &route(), &segments()})
-            step("改 " + table->objectName().toStdString(), 3, [this, table] { editCell(*table); });
+        for (const PointTable* table : {&controlPoints(), &points(), &route(), &segments()})
+            step("改 " + table->objectName().toStdString(), 3, [this, name = table->objectName()] {
+                editCell(*window->findChild<PointTable*>(name));
+            });
     }
 
     void runIfEnabled(const QString& command)
@@ -436,6 +445,7 @@ private:
 
     QStringList pairFiles, pointFiles, routeFiles, setFiles;
     OwnConversion own;
+    std::optional<T47ParameterSet> applied;
     bool tableInverse = false;
     bool singleInverse = false;
 };

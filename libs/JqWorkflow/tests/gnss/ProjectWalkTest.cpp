@@ -8,6 +8,7 @@
 #include "gnss/VisitedSites.h"
 #include "gnss/adjustment/PlaneCoordinates.h"
 #include "gnss/baselines/TaskParticipation.h"
+#include "tables/LocalTableFileRepository.h"
 
 #include <QDir>
 
@@ -453,6 +454,7 @@ private:
                     checkResult(controller->Result(mode));
         }
         checkRecordPoints();
+        checkRecordPointFile();
         if (!controller->HasUnsavedChanges())
             saved = known;
     }
@@ -568,6 +570,28 @@ private:
             } else if (unsolved.contains(row.name) && row.source.starts_with("PPK")) {
                 EXPECT_TRUE(row.source.ends_with("（待重算）")) << row.name << ' ' << row.source;
             }
+        }
+    }
+
+    /// It has each point's antenna height, too: taped to the bottom, and that of the phase centre.
+    void checkRecordPointFile()
+    {
+        constexpr auto Points = JqWorkflow::CoordinateExportKind::PpkPoints;
+        const auto csv = folder.utf8Path("记录点.csv");
+        if (!controller->HasExportableCoordinates(Points))
+            return;
+        ASSERT_EQ(controller->ExportCoordinates(csv, Points), "");
+        std::map<std::string, double> heights;
+        for (const auto& [id, points] : known.rovers)
+            for (const RecordPoint& point : points)
+                heights[point.name] = point.height;
+        const auto table = JqIO::LocalTableFileRepository::Read(csv);
+        for (std::size_t row = 1; row < table.cells.size(); ++row) {
+            const auto& cells = table.cells[row];
+            const double height = heights.at(cells[0]);
+            expectNear("导出的天线高 " + cells[0], std::stod(cells[9]), height, 1e-4);
+            expectNear("导出的量高 " + cells[0], std::stod(cells[8]),
+                       height - *Antenna.bottomToPhaseCenter, 1e-4);
         }
     }
 
