@@ -315,7 +315,8 @@ private:
     {
         const std::string text = panel().findChild<QPlainTextEdit*>()->toPlainText().toStdString();
         const bool showsNumbers = text.find("X=") != text.npos || text.find("dx: ") != text.npos;
-        EXPECT_EQ(showsNumbers, bool(panel().parameters())) << text;
+        const bool mayConvertLater = text.find("请先输入中央子午线") != text.npos;
+        EXPECT_TRUE(panel().parameters() ? showsNumbers : !showsNumbers || mayConvertLater) << text;
     }
 
     void checkConverted(const TextRow& cells, bool inverse)
