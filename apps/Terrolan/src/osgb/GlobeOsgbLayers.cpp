@@ -12,6 +12,7 @@
 #include "view/SceneState.h"
 
 #include <QFileInfo>
+#include <QMainWindow>
 #include <osg/CullFace>
 
 namespace Terrolan {

@@ -10,6 +10,8 @@
 #include <map>
 #include <optional>
 
+class QWindow;
+
 namespace Terrolan {
 
 class OsgPlanarWidget;
