@@ -10,6 +10,7 @@
 #include "workbench/MainWindow.h"
 
 #include <QMouseEvent>
+#include <QProgressDialog>
 #include <QStatusBar>
 #include <QTest>
 #include <gmock/gmock.h>
@@ -53,6 +54,12 @@ protected:
         QAction& action = context().commands.action(command);
         ASSERT_TRUE(action.isEnabled()) << action.text().toStdString();
         action.trigger();
+    }
+
+    /// Until no load shows its progress.
+    bool waitForLoads() const
+    {
+        return waitUntil([&] { return !context().window.findChild<QProgressDialog*>(); });
     }
 
     QImage capture(Terrolan::ViewKind view) const

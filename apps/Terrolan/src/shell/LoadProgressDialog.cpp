@@ -6,6 +6,7 @@
 #include <QCloseEvent>
 #include <QProgressBar>
 #include <QProgressDialog>
+#include <QTimer>
 #include <QWindow>
 
 namespace Terrolan {
@@ -47,13 +48,17 @@ public:
     {
         setWindowTitle(title);
         setWindowFlag(Qt::WindowCloseButtonHint, false);
-        setMinimumDuration(0);
         setMinimumWidth(420);
         setAutoClose(false);
         setAutoReset(false);
         setBar(m_bar);
+        reset(); // else it opens by itself
         m_bar->setValue(0);
         qApp->installEventFilter(this);
+        // That of a short load would only flash.
+        m_opening.setSingleShot(true);
+        connect(&m_opening, &QTimer::timeout, this, &QWidget::show);
+        m_opening.start(300);
     }
 
     /// Not through `setValue`, which runs the event loop: the load could end inside it.
@@ -63,13 +68,21 @@ public:
         m_bar->setValue(percent);
     }
 
+    /// It may be deleted only after a question that the end of the load asks.
+    void finish()
+    {
+        qApp->removeEventFilter(this);
+        m_opening.stop();
+        hide();
+        deleteLater();
+    }
+
     void reject() override {}
 
     bool eventFilter(QObject* receiver, QEvent* event) override
     {
         // A question that the closing window asks is modal and has its own rules.
-        if (!IsInput(*event) || !isVisible() || QApplication::activeModalWidget() ||
-            receiver == windowHandle())
+        if (!IsInput(*event) || QApplication::activeModalWidget() || receiver == windowHandle())
             return QProgressDialog::eventFilter(receiver, event);
         while (receiver && receiver != this)
             receiver = receiver->parent();
@@ -81,6 +94,7 @@ protected:
 
 private:
     QProgressBar* m_bar = new QProgressBar(this);
+    QTimer m_opening;
 };
 
 } // namespace
@@ -93,12 +107,9 @@ void ShowLoadProgress(BackgroundJob& job, const QString& title, const QString& t
                      &LoadProgressDialog::showProgress);
     QObject::connect(dialog, &QProgressDialog::canceled, &job, &BackgroundJob::cancel);
     QObject::connect(&job, &BackgroundJob::runningChanged, dialog, [dialog](bool isRunning) {
-        if (isRunning)
-            return;
-        dialog->hide();
-        dialog->deleteLater();
+        if (!isRunning)
+            dialog->finish();
     });
-    dialog->show();
 }
 
 } // namespace Terrolan

@@ -10,8 +10,8 @@ class BackgroundJob;
 
 namespace Terrolan {
 
-/// Until the job has ended, a dialog shows its progress, offers to cancel it and keeps all other
-/// input from the window, which can still be closed. Call it just before the job starts.
+/// Until the job has ended, the window takes no input, but can still be closed. After a moment a
+/// dialog shows the progress and offers to cancel. Call it just before the job starts.
 void ShowLoadProgress(JqShared::BackgroundJob& job, const QString& title, const QString& text,
                       QWidget& window);
 

@@ -33,6 +33,7 @@ enum class ShutdownJob {
     BuildingExtraction,
     ModelLoad,
     ModelRestore,
+    KmlLoad,
 };
 
 /// The orderly end of the workbench: no view is released while a job may still touch it.

@@ -2,11 +2,11 @@
 
 #include "coordinates/ParameterFileController.h"
 #include "forms/Choosers.h"
-#include "forms/WaitCursor.h"
 #include "globe/GlobeController.h"
 #include "globe/GlobeNavigation.h"
 #include "layers/LayerIds.h"
 #include "projected/Projected3DWidget.h"
+#include "shell/LoadProgressDialog.h"
 #include "shell/WorkbenchContext.h"
 #include "text/Utf8.h"
 #include "vector/GroundPlacement.h"
@@ -52,12 +52,6 @@ QString ProposedT47File(const std::vector<KmlLayer>& layers)
     return RoVuzizUi::DefaultT47ParameterFilePath();
 }
 
-KmlImportResult ImportKml(const KmlImportRequest& request)
-{
-    const RoVuzizUi::WaitCursor busy;
-    return DeVozWorkflow::KmlImportWorkflow::Import(request);
-}
-
 } // namespace
 
 KmlController::KmlController(WorkbenchContext& context, GlobeController& globe,
@@ -83,6 +77,7 @@ KmlController::KmlController(WorkbenchContext& context, GlobeController& globe,
     context.layers.addFamily(std::move(family));
     context.views.view<Projected3DWidget>().setModelTilesCallback(
         [this] { updateOverlay(ViewKind::Projected); });
+    context.shutdown.addJob(ShutdownJob::KmlLoad, m_reading);
 }
 
 void KmlController::selectAndLoadKmlFile(ViewKind view)
@@ -94,25 +89,43 @@ void KmlController::selectAndLoadKmlFile(ViewKind view)
         return;
     KmlImportRequest plain;
     plain.kmlPath = path.toStdString();
-    const auto request = view == ViewKind::Globe ? plain : askForTarget(view, plain);
-    if (!request)
-        return;
+    const auto load = [this, view](const KmlImportRequest& request) {
+        m_context.messages.appendLog(
+            QString("正在加载 KML：%1").arg(ShownPath(ToQString(request.kmlPath))));
+        read(request, "KML 加载失败", [this, view, request](KmlImportResult content) {
+            addKmlLayer(view, request, std::move(content));
+        });
+    };
+    if (view == ViewKind::Globe)
+        return load(plain);
+    read(plain, "KML 加载失败", [this, view, load](const KmlImportResult& geographic) {
+        if (const auto request = askForTarget(view, geographic))
+            load(*request);
+    });
+}
 
-    m_context.messages.appendLog(QString("正在加载 KML：%1").arg(ShownPath(path)));
-    if (KmlImportResult result = ImportKml(*request); result.success)
-        addKmlLayer(view, *request, std::move(result));
-    else
-        reportFailure("KML 加载失败", result.message, "KML 文件未能加载。");
+void KmlController::read(const KmlImportRequest& request, const QString& failureTitle, Show show)
+{
+    ShowLoadProgress(m_reading, "加载 KML", "正在读取 KML 文件...", m_context.window);
+    m_reading.start(
+        [request](const JqShared::JobControl& control) {
+            return DeVozWorkflow::KmlImportWorkflow::Import(request, control.progress,
+                                                            control.canceled);
+        },
+        [this, failureTitle, show = std::move(show)](KmlImportResult result) {
+            if (result.success)
+                return show(std::move(result));
+            if (result.canceled)
+                return m_context.messages.report("KML 加载已取消。");
+            const QString reason = ToQString(result.message);
+            m_context.messages.appendLog(QString("%1：%2").arg(failureTitle, reason));
+            QMessageBox::warning(&m_context.window, failureTitle, reason);
+        });
 }
 
 std::optional<KmlImportRequest> KmlController::askForTarget(ViewKind view,
-                                                            const KmlImportRequest& plain)
+                                                            const KmlImportResult& geographic)
 {
-    const KmlImportResult geographic = ImportKml(plain);
-    if (!geographic.success) {
-        reportFailure("KML 加载失败", geographic.message, "KML 文件未能加载。");
-        return std::nullopt;
-    }
     const MapExtent map = m_context.views.hooks(view).visibleExtent().value_or(MapExtent());
     const double east = (map.minX + map.maxX) / 2, north = (map.minY + map.maxY) / 2;
     const bool isLocal =
@@ -124,7 +137,7 @@ std::optional<KmlImportRequest> KmlController::askForTarget(ViewKind view,
         dialog.preferT47();
     if (dialog.exec() != QDialog::Accepted)
         return std::nullopt;
-    return dialog.request(plain.kmlPath);
+    return dialog.request(geographic.sourcePath);
 }
 
 void KmlController::addKmlLayer(ViewKind view, const KmlImportRequest& request,
@@ -139,14 +152,6 @@ void KmlController::addKmlLayer(ViewKind view, const KmlImportRequest& request,
     updateOverlay(view);
     zoomToKmlLayer(id, name);
     m_context.messages.report(QString("KML 已加载到%1：%2").arg(TargetOf(view).shortName, name));
-}
-
-void KmlController::reportFailure(const QString& title, const std::string& message,
-                                  const QString& fallback)
-{
-    const QString reason = message.empty() ? fallback : ToQString(message);
-    m_context.messages.appendLog(QString("%1：%2").arg(title, reason));
-    QMessageBox::warning(&m_context.window, title, reason);
 }
 
 KmlLayer* KmlController::findLayer(const QString& id)
@@ -174,15 +179,17 @@ bool KmlController::removeKmlLayer(const QString& id)
 
 void KmlController::reloadKmlLayer(const QString& id)
 {
-    KmlLayer* layer = findLayer(id);
-    if (!layer)
+    const KmlLayer* known = findLayer(id);
+    if (!known)
         return;
-    KmlImportResult result = ImportKml(layer->request);
-    if (!result.success)
-        return reportFailure("KML 重新加载失败", result.message, "KML 文件未能重新加载。");
-    layer->content = std::move(result);
-    updateOverlay(layer->view);
-    m_context.messages.report(QString("KML 已重新加载：%1").arg(layer->name));
+    read(known->request, "KML 重新加载失败", [this, id](KmlImportResult content) {
+        KmlLayer* layer = findLayer(id);
+        if (!layer)
+            return;
+        layer->content = std::move(content);
+        updateOverlay(layer->view);
+        m_context.messages.report(QString("KML 已重新加载：%1").arg(layer->name));
+    });
 }
 
 bool KmlController::zoomToKmlLayer(const QString& id, const QString& label)

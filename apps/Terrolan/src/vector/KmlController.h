@@ -1,5 +1,6 @@
 #pragma once
 
+#include "jobs/BackgroundJob.h"
 #include "vector/KmlRecords.h"
 #include "view/ViewKind.h"
 
@@ -32,12 +33,15 @@ public:
     const std::vector<KmlLayer>& layers() const { return m_layers; }
 
 private:
+    using Show = std::function<void(JqDomain::KmlImportResult content)>;
+
     void selectAndLoadKmlFile(ViewKind view);
-    std::optional<JqDomain::KmlImportRequest> askForTarget(ViewKind view,
-                                                           const JqDomain::KmlImportRequest& plain);
+    /// On another thread. Only a success is shown.
+    void read(const JqDomain::KmlImportRequest& request, const QString& failureTitle, Show show);
+    std::optional<JqDomain::KmlImportRequest>
+    askForTarget(ViewKind view, const JqDomain::KmlImportResult& geographic);
     void addKmlLayer(ViewKind view, const JqDomain::KmlImportRequest& request,
                      JqDomain::KmlImportResult content);
-    void reportFailure(const QString& title, const std::string& message, const QString& fallback);
 
     KmlLayer* findLayer(const QString& id);
     bool setLayerVisible(const QString& id, bool visible);
@@ -54,6 +58,7 @@ private:
     VectorOverlays& m_overlays;
     std::vector<KmlLayer> m_layers;
     int m_nextNumber = 1;
+    JqShared::BackgroundJob m_reading;
 };
 
 } // namespace Terrolan

@@ -76,13 +76,7 @@ protected:
     {
         answers.choose(home.path(name));
         run(command);
-        ASSERT_TRUE(isIdle());
-    }
-
-    /// Waits for the end of a load.
-    bool isIdle() const
-    {
-        return waitUntil([&] { return !window->findChild<QProgressDialog*>(); });
+        ASSERT_TRUE(waitForLoads());
     }
 
     void applyProjection()
@@ -294,7 +288,7 @@ TEST_F(OsgbLayers, GlobeModelsComeBackAsTheyWereAfterLoadsIntoOtherViews)
     ASSERT_TRUE(QFile::rename(lostIndex + ".away", lostIndex));
     lost.setCheckState(0, Qt::Checked);
     EXPECT_EQ(lost.checkState(0), Qt::Checked);
-    ASSERT_TRUE(isIdle());
+    ASSERT_TRUE(waitForLoads());
     EXPECT_EQ(globe().modelRoot().getNumChildren(), 2u);
 
     // Only the model's own disk is absent.
@@ -326,14 +320,14 @@ TEST_F(OsgbLayers, AModelWhoseReturnWasCancelledComesBackWhenItsBoxIsChecked)
     QFile pipe(tile);
     ASSERT_TRUE(pipe.open(QFile::ReadWrite | QFile::Unbuffered));
     pipe.write(QByteArray(60'000, 'x'));
-    ASSERT_TRUE(isIdle());
+    ASSERT_TRUE(waitForLoads());
     EXPECT_EQ(status(), "倾斜模型加载已取消。");
     EXPECT_EQ(globe().modelRoot().getNumChildren(), 0u);
     EXPECT_EQ(layerItem(ViewKind::Globe, id).checkState(0), Qt::Unchecked);
 
     ASSERT_TRUE(QFile::remove(tile) && QFile::rename(tile + ".away", tile));
     layerItem(ViewKind::Globe, id).setCheckState(0, Qt::Checked);
-    ASSERT_TRUE(isIdle());
+    ASSERT_TRUE(waitForLoads());
     ASSERT_EQ(globe().modelRoot().getNumChildren(), 1u);
     EXPECT_NE(globe().modelRoot().getChild(0)->getNodeMask(), 0u);
 }

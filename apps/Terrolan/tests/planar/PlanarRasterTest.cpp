@@ -74,11 +74,6 @@ protected:
         return Shows(view(), east, north, color);
     }
 
-    bool waitForLoadDialogs() const
-    {
-        return waitUntil([this] { return !context().window.findChild<QProgressDialog*>(); });
-    }
-
     std::unique_ptr<TempFolder> folder = std::make_unique<TempFolder>();
 };
 
@@ -149,7 +144,7 @@ TEST_F(PlanarRasterTest, TheCommandLoadsShowsAndReports)
     answers.choose(path);
     run(Command::PlanarDom);
     EXPECT_THAT(log(), HasSubstr("已加载 DOM：" + path.toStdString()));
-    EXPECT_TRUE(waitForLoadDialogs());
+    EXPECT_TRUE(waitForLoads());
     EXPECT_EQ(layerItem(ViewKind::Planar, MakePlanarLayerId("dom", path)).text(0), "正射 影像");
     EXPECT_EQ(context().views.currentView(), ViewKind::Planar);
     EXPECT_TRUE(waitUntil([&] { return view().width() > view().height(); }));
@@ -262,7 +257,7 @@ TEST_F(PlanarRasterTest, LayersCanBeHiddenRemovedAndClosedWhileTheyLoad)
     const QString hidden = load(writePlain("a.tif", 0));
     context().layers.setLayerVisible(hidden, false);
     context().layers.removeLayerById(load(writePlain("b.tif", 2)));
-    EXPECT_TRUE(waitForLoadDialogs());
+    EXPECT_TRUE(waitForLoads());
     EXPECT_TRUE(shows(Qt::black));
     context().layers.setLayerVisible(hidden, true);
     EXPECT_TRUE(shows(Qt::red));
@@ -464,7 +459,7 @@ TEST_F(PlanarRasterTest, DamagedPixelsAreReportedAndNotReadForEver)
         load(path);
     }
     settle();
-    EXPECT_TRUE(waitForLoadDialogs());
+    EXPECT_TRUE(waitForLoads());
     EXPECT_THAT(log(), testing::AllOf(HasSubstr("二维 JDOM 后台读取失败"),
                                       HasSubstr("二维 TIFF 后台读取失败"),
                                       HasSubstr("二维首屏纹理加载失败")));

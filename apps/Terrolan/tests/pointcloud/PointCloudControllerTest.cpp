@@ -251,6 +251,7 @@ TEST_F(PointCloudLayers, ALoadBlocksTheWindowAndEndsWithIt)
 
     ASSERT_TRUE(clouds().loadPackage({las}, home.path() + "/a.jlas", Planar));
     auto* dialog = context().window.findChild<QProgressDialog*>();
+    dialog->show(); // as after a moment
     QKeyEvent escape(QEvent::KeyPress, Qt::Key_Escape, {});
     QCoreApplication::sendEvent(dialog, &escape);
     dialog->close();

@@ -40,11 +40,6 @@ protected:
     Projected3DWidget& view() const { return context().views.view<Projected3DWidget>(); }
     ProjectedRasterController& rasters() const { return window->controllers().projectedRasters; }
 
-    bool dialogsClose() const
-    {
-        return waitUntil([&] { return !window->findChild<QProgressDialog*>(); });
-    }
-
     bool middleBecomes(QColor color) const
     {
         return waitUntil([&] {
@@ -68,7 +63,7 @@ TEST_F(ProjectedRasters, AHighPlateauIsLoadedDrapedHiddenAndRemoved)
 {
     const QString dsm = file("高原.tif", flatModel(4200));
     load(Command::ProjectedDsm, dsm);
-    ASSERT_TRUE(dialogsClose());
+    ASSERT_TRUE(waitForLoads());
     EXPECT_EQ(context().views.currentView(), Projected);
     EXPECT_THAT(log(), HasSubstr("投影三维 DSM 加载完成"));
     EXPECT_TRUE(middleBecomes(Qt::black)) << "the camera has risen above the ground";
@@ -77,7 +72,7 @@ TEST_F(ProjectedRasters, AHighPlateauIsLoadedDrapedHiddenAndRemoved)
     load(Command::ProjectedDom, dom);
     // This suffix gets no dialog, so no events run that could end the first build.
     EXPECT_FALSE(rasters().loadProjectedDom(widePhoto("second.jdem")));
-    ASSERT_TRUE(dialogsClose());
+    ASSERT_TRUE(waitForLoads());
     EXPECT_THAT(log(), AllOf(HasSubstr("DOM 加载暂缓"), HasSubstr("DOM 显示金字塔已缓存")));
     EXPECT_EQ(status(), "投影三维 DOM 已显示：" + dom);
     EXPECT_TRUE(middleBecomes(Qt::red));
@@ -91,7 +86,7 @@ TEST_F(ProjectedRasters, AHighPlateauIsLoadedDrapedHiddenAndRemoved)
     EXPECT_TRUE(middleBecomes(Qt::black));
 
     load(Command::ProjectedDsm, dsm);
-    ASSERT_TRUE(dialogsClose());
+    ASSERT_TRUE(waitForLoads());
     chooseInMenus(layerItem(Projected, MakeProjectedLayerId("dsm", dsm)), {"删除"});
     EXPECT_FALSE(view().images().find(dsm.toStdString())) << "the second load has left no copy";
     EXPECT_TRUE(middleBecomes(QColor(59, 59, 115)));
@@ -105,7 +100,7 @@ TEST_F(ProjectedRasters, TheTreeDecidesWhichLayerLiesOnTop)
     const QString blue = file("blue.tif", plainPhoto({0, 0, 255}));
     ASSERT_TRUE(rasters().loadProjectedDsm(low) && rasters().loadProjectedDsm(high));
     ASSERT_TRUE(rasters().loadProjectedDom(red) && rasters().loadProjectedDom(blue));
-    ASSERT_TRUE(dialogsClose());
+    ASSERT_TRUE(waitForLoads());
 
     for (const auto& [dsm, height, dom, color] :
          {std::tuple{low, 10, red, Qt::red}, {high, 30, blue, Qt::blue}, {low, 10, red, Qt::red}}) {
@@ -124,7 +119,7 @@ TEST_F(ProjectedRasters, ACorrectedPhotoOfTheSameNameTakesTheOldOnesPlace)
     for (const auto& [photo, color] :
          {std::pair(Rgba{255, 0, 0}, Qt::red), {{0, 0, 255}, Qt::blue}}) {
         load(Command::ProjectedDom, file("photo.tif", plainPhoto(photo)));
-        ASSERT_TRUE(dialogsClose());
+        ASSERT_TRUE(waitForLoads());
         EXPECT_TRUE(middleBecomes(color));
         EXPECT_THAT(layerIds(Projected), SizeIs(2));
     }
@@ -137,7 +132,7 @@ TEST_F(ProjectedRasters, ACorrectedPhotoOfTheSameNameTakesTheOldOnesPlace)
                    .arg(North, 0, 'f', 1)
                    .toUtf8());
     load(Command::ProjectedDom, dom);
-    ASSERT_TRUE(dialogsClose());
+    ASSERT_TRUE(waitForLoads());
     EXPECT_EQ(view().images().find(dom.toStdString())->extent.minX, West + 7);
 }
 
@@ -155,7 +150,7 @@ TEST_F(ProjectedRasters, ALoadEndsWhateverHappensToItsLayerMeanwhile)
     for (const auto& interrupt : interruptions) {
         ASSERT_TRUE(rasters().loadProjectedDsm(dsm));
         interrupt(MakeProjectedLayerId("dsm", dsm));
-        EXPECT_TRUE(dialogsClose());
+        EXPECT_TRUE(waitForLoads());
     }
     EXPECT_TRUE(heightBecomes(10));
     EXPECT_THAT(log(), Not(HasSubstr("生成失败")));
@@ -177,13 +172,13 @@ TEST_F(ProjectedRasters, APyramidCanBeCancelledAndAnUnfitPhotoGetsNone)
     EXPECT_THAT(log(), Not(HasSubstr("DOM 显示金字塔已缓存")));
 
     ASSERT_TRUE(rasters().loadProjectedDsm(file("a.tif", flatModel(10))));
-    ASSERT_TRUE(dialogsClose());
+    ASSERT_TRUE(waitForLoads());
     const auto boxes = answers.boxes().size();
     load(Command::ProjectedDom, dom);
     auto* dialog = window->findChild<QProgressDialog*>();
     ASSERT_TRUE(dialog);
     dialog->close();
-    ASSERT_TRUE(dialogsClose());
+    ASSERT_TRUE(waitForLoads());
     EXPECT_EQ(status(), "DOM 显示金字塔构建已取消：" + dom);
     EXPECT_EQ(answers.boxes().size(), boxes);
     EXPECT_THAT(layerIds(Projected), SizeIs(1));
@@ -193,7 +188,7 @@ TEST_F(ProjectedRasters, TheSamplesFitTogether)
 {
     load(Command::ProjectedDsm, SamplePath("Terrolan/rasters/山村DSM.tif"));
     load(Command::ProjectedDom, SamplePath("Terrolan/rasters/山村DOM.tif"));
-    ASSERT_TRUE(dialogsClose());
+    ASSERT_TRUE(waitForLoads());
     view().centerOnExtent({West + 100, West + 120, North - 98, North - 78}, 100);
     EXPECT_TRUE(middleBecomes(QColor(190, 80, 60))) << "a roof";
 }
@@ -213,7 +208,7 @@ TEST_F(ProjectedRasters, WhatCannotBeShownIsExplained)
     const QString cut = file("cut.tif", flatModel(10));
     QFile::resize(cut, 20000);
     load(Command::ProjectedDsm, cut);
-    ASSERT_TRUE(dialogsClose());
+    ASSERT_TRUE(waitForLoads());
     EXPECT_THAT(log(), AllOf(HasSubstr("DSM 读取失败"), HasSubstr("首屏曲面生成失败")));
 }
 

@@ -30,6 +30,7 @@ protected:
         if (command != Command::LoadKmlToGlobe)
             answers.inDialog([](QDialog& dialog) { press(dialog, "直接采用推荐坐标系"); });
         run(command);
+        ASSERT_TRUE(waitForLoads());
     }
 
     static QPointF westernMark(const QImage& image, QColor color)
@@ -160,6 +161,7 @@ TEST_F(KmlLayers, BesideLayersInALocalFrameTheT47FileIsAskedFor)
         press(dialog, "确定");
     });
     run(Command::LoadKmlToPlanar);
+    ASSERT_TRUE(waitForLoads());
     EXPECT_EQ(answers.lastBox().text, "请选择存在的 T47 参数文件。");
     EXPECT_EQ(window->controllers().kml.layers().size(), 1);
 }
@@ -180,6 +182,7 @@ TEST_F(KmlLayers, TheNextFileIsOfferedTheLayersT47FileWhileTheyAreThere)
             press(dialog, "确定");
         });
         run(Command::LoadKmlToPlanar);
+        ASSERT_TRUE(waitForLoads());
     };
     loadByT47(site);
     EXPECT_NE(offered, site);
@@ -197,6 +200,7 @@ TEST_F(KmlLayers, ALayerIsReloadedHiddenAndRemovedInTheTree)
     const auto choose = [&](const char* entry) {
         const auto menus = chooseInMenus(layerItem(ViewKind::Planar, "kml_planar:1"), {entry});
         EXPECT_EQ(menus.size(), 1);
+        ASSERT_TRUE(waitForLoads());
     };
     ModalAnswers answers;
     choose("查看属性");
@@ -227,6 +231,7 @@ TEST_F(KmlLayers, ABadFileOrAnIncompleteTargetAddsNothing)
     for (const Command command : {Command::LoadKmlToPlanar, Command::LoadKmlToGlobe}) {
         answers.choose(home.write("bad.kml", "<kml><Placemark>"));
         run(command);
+        ASSERT_TRUE(waitForLoads());
     }
     answers.choose(home.write("good.kml", Marks)).inDialog([&](QDialog& dialog) {
         press(dialog, "确定");
@@ -235,11 +240,45 @@ TEST_F(KmlLayers, ABadFileOrAnIncompleteTargetAddsNothing)
         EXPECT_TRUE(dialog.isVisible());
     });
     run(Command::LoadKmlToPlanar);
+    ASSERT_TRUE(waitForLoads());
 
     EXPECT_THAT(answers.boxes(), ElementsAre(Field(&SeenBox::title, "KML 加载失败"),
                                              Field(&SeenBox::title, "KML 加载失败"),
                                              Field(&SeenBox::text, "请选择目标 EPSG 坐标系。"),
                                              Field(&SeenBox::text, "请选择存在的 T47 参数文件。")));
+    EXPECT_THAT(window->controllers().kml.layers(), IsEmpty());
+}
+
+TEST_F(KmlLayers, ALoadCanBeCancelledAndEndsWithTheWindow)
+{
+    QByteArray marks;
+    for (int i = 0; i < 20'000; ++i)
+        marks += "<Placemark><Point><coordinates>116.4,39.9</coordinates></Point></Placemark>";
+    const QString path =
+        home.write("big.kml", "<kml xmlns=\"http://www.opengis.net/kml/2.2\"><Document>" + marks +
+                                  "</Document></kml>");
+    ModalAnswers answers;
+    const auto start = [&](Command command) {
+        answers.choose(path);
+        run(command);
+    };
+    const auto cancel = [&] {
+        press(*window->findChild<QProgressDialog*>(), "取消");
+        ASSERT_TRUE(waitForLoads());
+        EXPECT_EQ(status(), "KML 加载已取消。");
+    };
+    for (const Command command : {Command::LoadKmlToGlobe, Command::LoadKmlToPlanar}) {
+        start(command);
+        cancel();
+    }
+    answers.inDialog([](QDialog& dialog) { press(dialog, "直接采用推荐坐标系"); });
+    start(Command::LoadKmlToPlanar);
+    ASSERT_TRUE(waitUntil([&] { return log().ends_with("正在加载 KML：" + path.toStdString()); }));
+    cancel();
+
+    start(Command::LoadKmlToGlobe);
+    context().shutdown.shutdownScene();
+    runQueuedCalls();
     EXPECT_THAT(window->controllers().kml.layers(), IsEmpty());
 }
 

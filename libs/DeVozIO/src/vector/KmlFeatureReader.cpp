@@ -1,8 +1,8 @@
 #include "vector/KmlFeatureReader.h"
 
-#include "Errors.h"
 #include "GdalDataset.h"
 #include "GdalSetup.h"
+#include "GuardInPlace.h"
 #include "files/TextFile.h"
 #include "text/Utf8.h"
 #include "vector/KmlForGdal.h"
@@ -128,8 +128,9 @@ KmlHeights HeightsOf(const OGRFeature& placemark, KmlHeights absolute)
     return mode == "relativeToGround" ? KmlHeights::AboveGround : KmlHeights::OnGround;
 }
 
+/// Calls `beforeEach` before each placemark.
 void ReadLayer(OGRLayer& layer, const OGRSpatialReference& target, KmlHeights absolute,
-               KmlImportResult& result)
+               const auto& beforeEach, KmlImportResult& result)
 {
     OGRSpatialReference source =
         *(layer.GetSpatialRef() ? layer.GetSpatialRef() : OGRSpatialReference::GetWGS84SRS());
@@ -140,6 +141,7 @@ void ReadLayer(OGRLayer& layer, const OGRSpatialReference& target, KmlHeights ab
 
     const std::string folder = *layer.GetName() ? layer.GetName() : "KML 要素";
     for (const auto& placemark : layer) {
+        beforeEach();
         OGRGeometry* geometry = placemark->GetGeometryRef();
         if (!geometry || geometry->transform(toTarget.get()) != OGRERR_NONE) {
             ++result.skippedCount;
@@ -154,7 +156,8 @@ void ReadLayer(OGRLayer& layer, const OGRSpatialReference& target, KmlHeights ab
     }
 }
 
-void ReadFeatures(KmlImportResult& result)
+void ReadFeatures(KmlImportResult& result, const JqShared::ProgressCallback& progress,
+                  const JqShared::CancelCallback& canceled)
 {
     const std::string& path = result.sourcePath;
     QByteArray bytes = PrepareKmlForGdal(WithoutGbk(ReadKmlBytes(path)));
@@ -184,20 +187,32 @@ void ReadFeatures(KmlImportResult& result)
     target.SetAxisMappingStrategy(OAMS_TRADITIONAL_GIS_ORDER);
     const KmlHeights absolute =
         bytes.contains(KmlHeightsAboveSea) ? KmlHeights::AboveSea : KmlHeights::Absolute;
+
+    GIntBig total = 0, read = 0;
     for (OGRLayer* layer : dataset->GetLayers())
-        if (layer)
-            ReadLayer(*layer, target, absolute, result);
+        total += layer->GetFeatureCount();
+    const auto report = [&] {
+        if (read++ % 1000 != 0)
+            return;
+        JqShared::ThrowIfCanceled(canceled);
+        JqShared::ReportProgress(progress, int(100 * read / std::max<GIntBig>(total, read)),
+                                 "正在读取 KML 要素...");
+    };
+    for (OGRLayer* layer : dataset->GetLayers())
+        ReadLayer(*layer, target, absolute, report, result);
 }
 
 } // namespace
 
-KmlImportResult KmlFeatureReader::Read(const std::string& path, const std::string& targetSrs)
+KmlImportResult KmlFeatureReader::Read(const std::string& path, const std::string& targetSrs,
+                                       const JqShared::ProgressCallback& progress,
+                                       const JqShared::CancelCallback& canceled)
 {
     KmlImportResult result{.sourcePath = path, .targetSrs = targetSrs};
-    result.success = JqShared::Attempt(&result.message, [&] {
+    GuardInPlace(result, [&] {
         Require(!path.empty(), "KML 文件路径为空");
         Require(!targetSrs.empty(), "KML 目标坐标系为空");
-        ReadFeatures(result);
+        ReadFeatures(result, progress, canceled);
         Require(!result.features.empty(), "KML 中没有可加载的点、线或面要素");
         result.message = "KML 读取完成：" + KmlCountsText(result);
     });

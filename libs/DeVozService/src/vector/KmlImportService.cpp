@@ -34,13 +34,13 @@ void ToLocalPlane(std::vector<KmlFeature>& features, const T47ParameterSet& para
     }
 }
 
-KmlImportResult ImportThroughT47(const KmlImportRequest& request)
+KmlImportResult ImportThroughT47(const KmlImportRequest& request, const auto& read)
 {
     Require(!request.t47ParameterFile.empty(), "未选择 KML 使用的 T47 参数文件");
     const auto file = JqIO::MemoryT47ParameterFileRepository::Load(request.t47ParameterFile);
     Require(file.success, file.message.empty() ? "T47 参数文件加载失败" : file.message);
 
-    auto result = KmlFeatureReader::Read(request.kmlPath, Wgs84);
+    KmlImportResult result = read(Wgs84);
     if (!result.success)
         return result;
     std::string reason;
@@ -54,16 +54,21 @@ KmlImportResult ImportThroughT47(const KmlImportRequest& request)
 
 } // namespace
 
-KmlImportResult KmlImportService::Import(const KmlImportRequest& request)
+KmlImportResult KmlImportService::Import(const KmlImportRequest& request,
+                                         const JqShared::ProgressCallback& progress,
+                                         const JqShared::CancelCallback& canceled)
 {
+    const auto read = [&](const std::string& targetSrs) {
+        return KmlFeatureReader::Read(request.kmlPath, targetSrs, progress, canceled);
+    };
     auto result = Guarded<KmlImportResult>([&] {
         Require(!request.kmlPath.empty(), "KML 文件路径为空");
         if (request.targetKind == KmlTargetKind::Geographic)
-            return KmlFeatureReader::Read(request.kmlPath, Wgs84);
+            return read(Wgs84);
         if (request.targetKind != KmlTargetKind::StandardCrs)
-            return ImportThroughT47(request);
+            return ImportThroughT47(request, read);
         Require(!request.targetCrs.empty(), "未指定 KML 目标标准坐标系");
-        return KmlFeatureReader::Read(request.kmlPath, request.targetCrs);
+        return read(request.targetCrs);
     });
     result.sourcePath = request.kmlPath;
     return result;

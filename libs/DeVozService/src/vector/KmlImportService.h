@@ -1,5 +1,6 @@
 #pragma once
 
+#include "jobs/Progress.h"
 #include "vector/KmlRecords.h"
 
 namespace DeVozService {
@@ -8,7 +9,9 @@ namespace DeVozService {
 /// converted fails the whole import.
 class KmlImportService {
 public:
-    static JqDomain::KmlImportResult Import(const JqDomain::KmlImportRequest& request);
+    static JqDomain::KmlImportResult Import(const JqDomain::KmlImportRequest& request,
+                                            const JqShared::ProgressCallback& progress = {},
+                                            const JqShared::CancelCallback& canceled = {});
 };
 
 } // namespace DeVozService

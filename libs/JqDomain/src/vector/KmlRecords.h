@@ -38,6 +38,7 @@ struct KmlImportRequest {
 
 struct [[nodiscard]] KmlImportResult {
     bool success = false;
+    bool canceled = false;
     std::string sourcePath;
     std::string targetSrs;
     int pointCount = 0;
