@@ -73,6 +73,10 @@ void SolveBaselines(benchmark::State& state)
     const auto& project = bastolin.context.state.project();
     for ([[maybe_unused]] auto round : state) {
         Watch(state, "run", [&] { bastolin.run("gnssProcessAllBaselines"); });
+        QElapsedTimer clock;
+        clock.start();
+        Watch(state, "again", [&] { bastolin.run("gnssProcessAllBaselines"); });
+        state.counters["again_s"] = double(clock.elapsed()) / 1000;
         Watch(state, "save", [&] { bastolin.run("gnssSaveProject"); });
         Watch(state, "save_as", [&] {
             bastolin.answers.choose(disk.folder.path("copy/网.vezevo"));

@@ -47,10 +47,11 @@ bool FlushToDisk(const QString& path)
 
 bool ReplaceUnflushed(const QString& temporaryPath, const QString& targetPath)
 {
-    if (!CanReplace(targetPath))
-        return false;
-    if (QFile::exists(targetPath))
+    if (QFile::exists(targetPath)) {
+        if (!CanReplace(targetPath))
+            return false;
         QFile::setPermissions(temporaryPath, QFile::permissions(targetPath));
+    }
     return std::rename(QFile::encodeName(temporaryPath).constData(),
                        QFile::encodeName(targetPath).constData()) == 0;
 }

@@ -32,7 +32,7 @@ using namespace JqIO::Gnss;
 // can be struck at each of its steps in turn.
 namespace {
 
-enum class Mishap { None, Kill, PowerCut, FullDisk, NoLinks };
+enum class Mishap { None, Kill, PowerCut, FullDisk, NoLinks, NoRenames };
 Mishap mishap = Mishap::None;
 int stepsLeft = 0;
 
@@ -74,6 +74,10 @@ Result DiskStep(const char* function, bool needsSpace, Arguments... arguments)
     }
     if (mishap == Mishap::FullDisk && needsSpace && stepsLeft-- <= 0) {
         errno = ENOSPC;
+        return -1;
+    }
+    if (mishap == Mishap::NoRenames && std::string_view(function) == "rename" && stepsLeft-- <= 0) {
+        errno = EIO;
         return -1;
     }
     if (mishap == Mishap::NoLinks && std::string_view(function) == "link") {
@@ -323,6 +327,21 @@ TEST(InterruptedSave, KeepsTheStateBeforeItAlsoWhereADiskHasNoLinks)
     EXPECT_EQ(FindPreviousSave(save.path), saved);
     EXPECT_EQ(RestorePreviousSave(save.path), "");
     EXPECT_EQ(Open(save.path).name, "old");
+}
+
+TEST(InterruptedSave, TellsWhereTheBackupsAreWhenItCannotPutThemBack)
+{
+    const PendingSave save;
+    stepsLeft = 2; // the caches are replaced, the solution isn't
+    mishap = Mishap::NoRenames;
+    const std::string error = WriteProject(save.path, save.project);
+    mishap = Mishap::None;
+    const QString recovery = ToQString(error).section("备份保留在：", 1);
+    ASSERT_TRUE(recovery.startsWith(save.disk.path("temp/recovery-"))) << error;
+    const auto& [name, old] = *save.before.lower_bound("observations/");
+    EXPECT_TRUE(JqTest::ReadBytes(recovery + "/journal.jsonl")
+                    .contains("{\"backup\":\"1\",\"file\":\"" + name.toUtf8() + "\"}"));
+    EXPECT_TRUE(JqTest::ReadBytes(recovery + "/1") == old);
 }
 
 TEST(InterruptedSave, AProjectOnAFullDiskCanBeLookedAt)

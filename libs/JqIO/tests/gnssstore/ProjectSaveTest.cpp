@@ -453,23 +453,6 @@ TEST_F(ProjectSave, OnlyARunningProcessHoldsALock)
     EXPECT_EQ(ErrorOf([&] { AcquireProcessingDirectory(project, "A-B"); }), "同一基线正在处理中");
 }
 
-TEST_F(ProjectSave, TellsWhereTheBackupsAreWhenItCannotPutThemBack)
-{
-    const QString cache = folder.Path(folder.CacheName("observations", "assetA"));
-    const QByteArray old = JqTest::ReadBytes(cache);
-    ImportObservation(project, field, "A", "new");
-    const std::string error =
-        WriteProject(path, project, [&](auto&&, const std::string& step, int) {
-            if (step == "结束" && QFile::remove(cache) && QDir().mkdir(cache))
-                throw std::runtime_error("中断");
-        });
-    ASSERT_THAT(error, StartsWith("中断\n"));
-    const QString recovery = ToQString(error).section("：", -1);
-    EXPECT_TRUE(recovery.startsWith(folder.Path("temp/recovery-")));
-    EXPECT_TRUE(JqTest::ReadBytes(recovery + "/0") == old);
-    EXPECT_TRUE(JqTest::ReadBytes(recovery + "/journal.jsonl").contains(".assetA.jqcache"));
-}
-
 TEST(ProcessingDirectory, BelongsToOneRunAndClearsOnlyItsOwnLeftovers)
 {
     const JqTest::TempFolder disk;

@@ -11,10 +11,10 @@
 
 #include <QDebug>
 #include <QDir>
-#include <QDirIterator>
 #include <QLockFile>
 
 #include <cerrno>
+#include <filesystem>
 
 namespace JqIO::Gnss {
 
@@ -34,9 +34,14 @@ QString UnfinishedName(const QString& path)
 
 bool RemoveDirectory(const QString& path)
 {
-    const QString unfinished = UnfinishedName(path);
-    return QDir(unfinished).removeRecursively() && QDir().rename(path, unfinished) &&
-           QDir(unfinished).removeRecursively();
+    const std::string unfinished = UnfinishedName(path).toStdString();
+    std::error_code error;
+    std::filesystem::remove_all(unfinished, error);
+    if (!error)
+        std::filesystem::rename(path.toStdString(), unfinished, error);
+    if (!error)
+        std::filesystem::remove_all(unfinished, error);
+    return !error;
 }
 
 void ClearLeftover(const QString& path)
@@ -78,14 +83,13 @@ bool IsPlainDirectoryTree(const QString& path)
     if (!root.isDir() || root.isSymLink() ||
         root.canonicalFilePath().compare(root.absoluteFilePath(), Qt::CaseInsensitive) != 0)
         return false;
-    QDirIterator entries(path,
-                         QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot,
-                         QDirIterator::Subdirectories);
-    while (entries.hasNext()) {
-        if (entries.nextFileInfo().isSymLink())
+    std::error_code error;
+    std::filesystem::recursive_directory_iterator entry(path.toStdString(), error);
+    for (; !error && entry != end(entry); entry.increment(error)) {
+        if (entry->is_symlink(error))
             return false;
     }
-    return true;
+    return !error;
 }
 
 void ClearKilledRuns(const QString& temp)

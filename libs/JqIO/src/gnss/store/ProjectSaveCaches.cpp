@@ -121,7 +121,7 @@ private:
                 return m_save.transaction.CopyInto(QString::fromStdString(path), name, progress);
         }
         progress(0);
-        const QString scratch = m_save.transaction.ScratchPath("asset.jqcache");
+        const QString scratch = m_save.transaction.NewScratchPath();
         ExtractAsset(source, id, kind, scratch);
         m_save.transaction.MoveInto(scratch, name);
         progress(100);

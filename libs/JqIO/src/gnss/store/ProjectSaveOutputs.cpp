@@ -24,19 +24,14 @@ enum class Pass { Solutions, Logs };
 /// The name that the worker gave a file -> where that file lies now.
 using Outputs = std::map<QString, QString>;
 
-bool BelongsTo(Pass pass, const QString& outputName)
-{
-    return (ClassifyWorkerOutput(outputName) == u"logs") == (pass == Pass::Logs);
-}
-
-Outputs ListRunOutputs(const QString& directory, Pass pass)
+Outputs ListRunOutputs(const QString& directory)
 {
     if (!QFileInfo(directory).isDir())
         ThrowRuntimeError("成果目录缺失：" + directory);
     Require(IsPlainDirectoryTree(directory), "成果目录包含链接，不能迁移");
     Outputs outputs;
     for (const QString& name : QDir(directory).entryList(QDir::Files, QDir::Unsorted)) {
-        if (!name.startsWith('.') && name != u"cancel" && BelongsTo(pass, name))
+        if (!name.startsWith('.') && name != u"cancel")
             outputs.emplace(name, directory + '/' + name);
     }
     return outputs;
@@ -103,19 +98,28 @@ public:
             (pass == Pass::Logs ? m_save.keptLogs : m_save.keptSolutions).insert(m_newKey);
             return;
         }
-        const Outputs outputs = filed ? ListFiledOutputs(pass) : ListRunOutputs(directory, pass);
+        const Outputs outputs = filed ? ListFiledOutputs() : ListRun(directory);
         if (pass == Pass::Solutions) {
             m_solutionChanged = !filed;
             FileSolution(outputs, filed);
         } else {
             for (const auto& [outputName, path] : outputs)
-                FileAs(path, outputName);
+                if (ClassifyWorkerOutput(outputName) == u"logs")
+                    FileAs(path, outputName);
         }
     }
 
 private:
+    /// Most tasks have their solution and their logs from one run, which is listed once.
+    const Outputs& ListRun(const QString& directory)
+    {
+        if (std::exchange(m_runDirectory, directory) != directory)
+            m_run = ListRunOutputs(directory);
+        return m_run;
+    }
+
     /// Without those that have got lost: what is left of the project can still be saved elsewhere.
-    Outputs ListFiledOutputs(Pass pass) const
+    Outputs ListFiledOutputs() const
     {
         Outputs outputs;
         const auto& index = m_save.inPlace ? m_save.index : m_save.sourceIndex;
@@ -125,7 +129,7 @@ private:
                  name != index.end() && name->startsWith(start); ++name) {
                 const QString outputName = name->sliced(start.size());
                 const QString path = m_save.source.Path(*name);
-                if (BelongsTo(pass, outputName) && QFile::exists(path))
+                if (QFile::exists(path))
                     outputs.emplace(outputName, path);
             }
         }
@@ -177,6 +181,8 @@ private:
     SaveContext& m_save;
     QString m_oldKey;
     QString m_newKey;
+    QString m_runDirectory;
+    Outputs m_run;
     bool m_solutionChanged = false;
 };
 

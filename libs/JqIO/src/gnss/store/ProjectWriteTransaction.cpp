@@ -19,6 +19,8 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <filesystem>
+#include <set>
 #include <unistd.h>
 #include <utility>
 
@@ -87,54 +89,17 @@ ProjectWriteTransaction::~ProjectWriteTransaction()
     Rollback();
 }
 
-QString ProjectWriteTransaction::ScratchPath(const QString& fileName) const
+QString ProjectWriteTransaction::NewScratchPath()
 {
-    return m_commitFolder + '/' + fileName;
-}
-
-void ProjectWriteTransaction::Track(const QString& name)
-{
-    if (!m_folder.Owns(name))
-        ThrowRuntimeError("工程文件操作越界：" + name);
-    if (m_backups.contains(name))
-        return;
-    const QFileInfo file(m_folder.Path(name));
-    if (file.isSymLink() || file.isDir())
-        ThrowRuntimeError("目标不是普通工程文件：" + file.filePath());
-
-    QString backup;
-    if (file.exists()) {
-        backup = QString::number(m_backups.size());
-        if (::link(QFile::encodeName(file.filePath()), QFile::encodeName(ScratchPath(backup))) !=
-            0) {
-            CopyProjectFile(file.filePath(), ScratchPath("backup"), file.filePath(), {});
-            if (!ReplaceFile(ScratchPath("backup"), ScratchPath(backup)))
-                ThrowWriteFailure(file.filePath(), "工程数据提交失败：" + ScratchPath(backup));
-        }
-    }
-    // If a power cut loses the line of a new file, the old project merely has a file too many.
-    AppendToJournal({{"file", name}, {"backup", backup}}, !backup.isEmpty());
-    m_backups.emplace(name, backup);
-}
-
-void ProjectWriteTransaction::AppendToJournal(const QJsonObject& line, bool durable)
-{
-    if (!m_journal.isOpen()) {
-        m_journal.setFileName(m_commitFolder + JournalName);
-        if (!m_journal.open(QIODevice::WriteOnly | QIODevice::Unbuffered))
-            ThrowWriteFailure(m_folder.Directory(), "无法更新工程数据：" + m_journal.fileName());
-        AppendToJournal({{"project", m_folder.FileName()}, {"prefix", m_folder.Prefix()}}, false);
-    }
-    const QByteArray bytes = QJsonDocument(line).toJson(QJsonDocument::Compact) + '\n';
-    if (m_journal.write(bytes) != bytes.size() || (durable && ::fsync(m_journal.handle()) != 0))
-        ThrowWriteFailure(m_folder.Directory(), "工程数据写入失败：" + m_journal.fileName());
+    return m_commitFolder + "/new-" + QString::number(++m_scratchCount);
 }
 
 void ProjectWriteTransaction::WriteBytes(const QByteArray& bytes, const QString& name)
 {
-    if (!WriteScratchFile(ScratchPath("incoming"), bytes))
+    const QString scratch = NewScratchPath();
+    if (!WriteScratchFile(scratch, bytes))
         ThrowWriteFailure(m_folder.Path(name), "工程数据提交失败：" + name);
-    MoveInto(ScratchPath("incoming"), name);
+    MoveInto(scratch, name);
 }
 
 void ProjectWriteTransaction::CopyInto(const QString& source, const QString& name,
@@ -142,8 +107,7 @@ void ProjectWriteTransaction::CopyInto(const QString& source, const QString& nam
 {
     if (QFileInfo(source).absoluteFilePath() == m_folder.Path(name))
         return;
-    const QString scratch = ScratchPath("incoming");
-    QFile::remove(scratch); // renaming one link of a file over another leaves both
+    const QString scratch = NewScratchPath();
     // What a finished program has left in "temp" is never written again: it needs no second place.
     if (QFileInfo(source).isSymLink() || !source.startsWith(m_folder.Path("temp/")) ||
         ::link(QFile::encodeName(source), QFile::encodeName(scratch)) != 0)
@@ -155,25 +119,77 @@ void ProjectWriteTransaction::CopyInto(const QString& source, const QString& nam
 
 void ProjectWriteTransaction::MoveInto(const QString& scratchPath, const QString& name)
 {
-    Track(name);
-    const QString path = m_folder.Path(name);
-    if (!ReplaceUnflushed(scratchPath, path))
-        ThrowWriteFailure(path, "工程数据提交失败：" + path);
-    m_unflushed.insert(path);
+    if (!m_folder.Owns(name))
+        ThrowRuntimeError("工程文件操作越界：" + name);
+    m_prepared[name] = scratchPath;
 }
 
-void ProjectWriteTransaction::FlushChanges()
+void ProjectWriteTransaction::BackUp(const QString& name)
+{
+    const QString path = m_folder.Path(name);
+    std::error_code missing;
+    const auto present = std::filesystem::symlink_status(path.toStdString(), missing).type();
+    if (present == std::filesystem::file_type::symlink ||
+        present == std::filesystem::file_type::directory)
+        ThrowRuntimeError("目标不是普通工程文件：" + path);
+
+    QString backup;
+    if (present != std::filesystem::file_type::not_found) {
+        backup = QString::number(m_backups.size());
+        const QString backupPath = m_commitFolder + '/' + backup;
+        if (::link(QFile::encodeName(path), QFile::encodeName(backupPath)) != 0) {
+            const QString copy = NewScratchPath();
+            CopyProjectFile(path, copy, path, {});
+            if (!ReplaceFile(copy, backupPath))
+                ThrowWriteFailure(path, "工程数据提交失败：" + backupPath);
+        }
+    }
+    AppendToJournal({{"file", name}, {"backup", backup}});
+    m_backups.emplace(name, backup);
+}
+
+void ProjectWriteTransaction::AppendToJournal(const QJsonObject& line)
+{
+    if (!m_journal.isOpen()) {
+        m_journal.setFileName(m_commitFolder + JournalName);
+        if (!m_journal.open(QIODevice::WriteOnly | QIODevice::Unbuffered))
+            ThrowWriteFailure(m_folder.Directory(), "无法更新工程数据：" + m_journal.fileName());
+        AppendToJournal({{"project", m_folder.FileName()}, {"prefix", m_folder.Prefix()}});
+    }
+    const QByteArray bytes = QJsonDocument(line).toJson(QJsonDocument::Compact) + '\n';
+    if (m_journal.write(bytes) != bytes.size())
+        ThrowWriteFailure(m_folder.Directory(), "工程数据写入失败：" + m_journal.fileName());
+}
+
+void ProjectWriteTransaction::FlushJournal()
+{
+    if (::fsync(m_journal.handle()) != 0)
+        ThrowWriteFailure(m_folder.Directory(), "工程数据写入失败：" + m_journal.fileName());
+}
+
+void ProjectWriteTransaction::PutInPlace()
 {
     constexpr unsigned Together = 16; // one by one, thousands of small files take many seconds
-    const QStringList paths(m_unflushed.begin(), m_unflushed.end());
-    QSet<QString> folders;
-    for (const QString& path : paths)
-        folders.insert(QFileInfo(path).path());
-    JqShared::ParallelFor(std::size_t(paths.size()), Together, [&](std::size_t index, unsigned) {
-        const QString& path = paths[qsizetype(index)];
-        if (!FlushToDisk(path))
-            ThrowWriteFailure(path, "工程数据写入失败：" + path);
+    const std::vector<std::pair<QString, QString>> files(m_prepared.begin(), m_prepared.end());
+    JqShared::ParallelFor(files.size(), Together, [&](std::size_t index, unsigned) {
+        const auto& [name, scratch] = files[index];
+        if (!FlushToDisk(scratch))
+            ThrowWriteFailure(m_folder.Path(name), "工程数据写入失败：" + m_folder.Path(name));
     });
+
+    for (const auto& [name, scratch] : files)
+        BackUp(name);
+    // If a power cut loses the line of a new file, the old project merely has a file too many.
+    if (std::ranges::any_of(m_backups, [](const auto& entry) { return !entry.second.isEmpty(); }))
+        FlushJournal();
+
+    std::set<QString> folders;
+    for (const auto& [name, scratch] : files) {
+        const QString path = m_folder.Path(name);
+        if (!ReplaceUnflushed(scratch, path))
+            ThrowWriteFailure(path, "工程数据提交失败：" + path);
+        folders.insert(QFileInfo(path).path());
+    }
     for (const QString& folder : folders)
         FlushToDisk(folder); // as ReplaceFile does
 }
@@ -191,11 +207,12 @@ void ProjectWriteTransaction::Commit(const StoredProject& project, ProjectFileNa
     index.insert(kept.begin(), kept.end());
     if (index.size() != oldSize || !QFile::exists(m_folder.Path(m_folder.IndexName())))
         WriteBytes(m_folder.IndexBytes(index), m_folder.IndexName());
-    FlushChanges();
-    if (!m_backups.empty() || !stale.isEmpty())
+    PutInPlace();
+    if (!m_backups.empty() || !stale.isEmpty()) {
         AppendToJournal({{"document", QString::fromStdString(project.saveId)},
-                         {"stale", QJsonArray::fromStringList(stale)}},
-                        true);
+                         {"stale", QJsonArray::fromStringList(stale)}});
+        FlushJournal();
+    }
 
     WriteProjectContainer(m_folder, project);
     m_ended = true;

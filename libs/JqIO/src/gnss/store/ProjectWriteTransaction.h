@@ -6,7 +6,6 @@
 #include <QFile>
 #include <QJsonObject>
 #include <QLockFile>
-#include <QSet>
 
 #include <functional>
 
@@ -14,9 +13,10 @@ namespace JqIO::Gnss {
 
 using PercentCallback = std::function<void(int)>;
 
-/// All changes of one save to the work folders, under the project lock. The replacement of the
-/// project file decides: before it everything is undone, by Rollback() or, when the process dies,
-/// by the next open or save, which finds the journal; after it everything stands.
+/// All changes of one save to the work folders, under the project lock. They are prepared in a
+/// folder of their own and put in place together. The replacement of the project file decides:
+/// before it everything is undone, by Rollback() or, when the process dies, by the next open or
+/// save, which finds the journal; after it everything stands.
 class ProjectWriteTransaction {
 public:
     /// Creates the work folders and takes the lock, waiting 5 s at most. Throws.
@@ -25,10 +25,10 @@ public:
     ~ProjectWriteTransaction();
 
     const ProjectFolder& Folder() const { return m_folder; }
-    /// A place for a file that is only needed during the save.
-    QString ScratchPath(const QString& fileName) const;
+    /// A free name for a file that `MoveInto` will take.
+    QString NewScratchPath();
 
-    /// Each of these replaces one project file, atomically.
+    /// Each of these prepares a project file, which takes its place with the commit.
     void WriteBytes(const QByteArray& bytes, const QString& name);
     /// Does nothing when the source is that very file. Refuses a source that is a symbolic link.
     void CopyInto(const QString& source, const QString& name, const PercentCallback& progress = {});
@@ -36,8 +36,9 @@ public:
 
     /// The project file that the commit replaces stays available, in case the new one gets damaged.
     void KeepReplacedProject();
-    /// Replaces the project file, atomically and durably. Then deletes the `stale` files of the old
-    /// `index`, and brings that up to date. It needn't hold the `kept` ones yet.
+    /// Puts everything in place, the project file last, atomically and durably. Then deletes the
+    /// `stale` files of the old `index`, and brings that up to date. It needn't hold the `kept`
+    /// ones yet.
     void Commit(const StoredProject& project, ProjectFileNames index, const ProjectFileNames& kept,
                 const QStringList& stale);
 
@@ -49,19 +50,21 @@ public:
     static void RecoverInterruptedSaves(const ProjectFolder& folder);
 
 private:
-    /// Backs a file up before its first change. The backup is a hard link, so the file must then
-    /// be replaced, never written in place.
-    void Track(const QString& name);
-    void AppendToJournal(const QJsonObject& line, bool durable);
-    /// Before the commit, which nothing may lag behind: a power cut then costs no saved file.
-    void FlushChanges();
+    /// Backs a file up before it is replaced. The backup is a hard link, so the file must never be
+    /// written in place.
+    void BackUp(const QString& name);
+    void AppendToJournal(const QJsonObject& line);
+    void FlushJournal();
+    /// Nothing of it may lag behind the commit: a power cut then costs no saved file.
+    void PutInPlace();
 
     ProjectFolder m_folder;
     QLockFile m_lock;
     QString m_commitFolder;
     QFile m_journal;
+    int m_scratchCount = 0;
+    std::map<QString, QString> m_prepared; // project file -> the scratch file that becomes it
     Backups m_backups;
-    QSet<QString> m_unflushed;
     bool m_ended = false;
 };
 
