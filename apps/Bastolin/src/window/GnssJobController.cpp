@@ -48,6 +48,10 @@ GnssJobController::GnssJobController(GnssStateController& state, GnssStatusBar& 
 
 std::string GnssJobController::await(const std::function<std::string(GnssProjectController&)>& work)
 {
+    // What the loop below handles may call this too. That work follows the one that is running.
+    while (m_awaited.isRunning())
+        PaintMeanwhile();
+
     const RoVuzizUi::WaitCursor waiting;
     m_state.setBusy(true);
     QTimer progress;
@@ -58,27 +62,33 @@ std::string GnssJobController::await(const std::function<std::string(GnssProject
     });
     progress.start(UnnoticedWait);
 
-    std::optional<Awaited> outcome;
+    std::optional<std::string> message;
     StartGuarded(
         m_awaited, Awaited{},
         [copy = std::make_shared<GnssProjectController>(m_state.controller()),
          &work](const JqShared::JobControl&) {
             return Awaited{copy, work(*copy)};
         },
-        [&outcome](Awaited result) { outcome = std::move(result); });
-    while (!outcome)
+        [&](Awaited result) {
+            if (result.controller)
+                takeOver(std::move(*result.controller));
+            message = std::move(result.message);
+        });
+    while (!message)
         PaintMeanwhile();
-    if (const auto& changed = outcome->controller) {
-        // Screenings may have ended meanwhile. A stale one is refused.
-        (void)changed->AcceptScreeningResult(m_state.controller().ScreeningResult());
-        (void)changed->AcceptPlanarScreeningResult(m_state.controller().PlanarScreeningResult());
-        m_state.controller() = std::move(*changed);
-    }
     m_state.setBusy(false);
     m_statusBar.hideJob();
     if (!progress.isActive())
         m_statusBar.clearMessage();
-    return outcome->message;
+    return *message;
+}
+
+void GnssJobController::takeOver(GnssProjectController changed)
+{
+    // Screenings may have ended meanwhile. A stale one is refused.
+    (void)changed.AcceptScreeningResult(m_state.controller().ScreeningResult());
+    (void)changed.AcceptPlanarScreeningResult(m_state.controller().PlanarScreeningResult());
+    m_state.controller() = std::move(changed);
 }
 
 void GnssJobController::cancel()

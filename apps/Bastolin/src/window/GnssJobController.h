@@ -79,6 +79,7 @@ signals:
 private:
     bool begin(const GnssJobStart& options);
     void finish(const std::function<void()>& done);
+    void takeOver(JqWorkflow::GnssProjectController changed);
 
     GnssStateController& m_state;
     GnssStatusBar& m_statusBar;

@@ -115,6 +115,29 @@ TEST_F(Shell, JobThatThrowsFailsAndItsCompletionMayStartTheNext)
     EXPECT_TRUE(find<QWidget>("gnssStatusCancel").isVisible());
 }
 
+TEST_F(Shell, WorkAskedForDuringOtherWorkFollowsItAndLosesNothing)
+{
+    open();
+    const auto switchOff = [this](std::size_t baseline, auto&& meanwhile) {
+        return context.jobs.await([=](auto& edited) {
+            meanwhile();
+            return edited.SetBaselineUse(baseline, false);
+        });
+    };
+    std::atomic<bool> isAsked = false;
+    std::string second = "never ran";
+    QTimer::singleShot(0, &window, [&] {
+        isAsked = true;
+        isAsked.notify_all();
+        second = switchOff(1, [] {});
+    });
+    EXPECT_EQ(switchOff(0, [&] { isAsked.wait(false); }), "");
+    EXPECT_EQ(second, "");
+    EXPECT_FALSE(state.isBusy());
+    EXPECT_FALSE(state.project().baselines.at(0).enabled);
+    EXPECT_FALSE(state.project().baselines.at(1).enabled);
+}
+
 TEST_F(Shell, ClosingRunsTheCompletionBeforeTheQuestion)
 {
     open();
