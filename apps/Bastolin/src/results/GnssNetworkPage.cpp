@@ -75,10 +75,13 @@ void GnssNetworkPage::rebuildScene()
     for (const auto& station : m_picture.stations)
         m_scene->addItem(m_stations.emplace_back(new NetworkPointItem(station)));
 
-    m_scene->setSceneRect(m_picture.emptyText.isEmpty()
-                              ? m_scene->itemsBoundingRect().adjusted(-SceneMargin, -SceneMargin,
-                                                                      SceneMargin, SceneMargin)
-                              : QRectF(-400, -300, 800, 600));
+    QRectF drawn(-400, -300, 800, 600);
+    if (m_picture.emptyText.isEmpty()) {
+        drawn = m_scene->itemsBoundingRect();
+        drawn.setRight(std::max(drawn.right(), EastEndOfNames(m_stations)));
+        drawn.adjust(-SceneMargin, -SceneMargin, SceneMargin, SceneMargin);
+    }
+    m_scene->setSceneRect(drawn);
     m_view->setFrame(m_picture.frame, m_picture.emptyText, m_picture.note);
     m_view->fit();
 }
@@ -134,19 +137,17 @@ void GnssNetworkPage::onSceneSelectionChanged()
         if (m_lines[i]->isSelected())
             baselines << m_picture.lines[i].id;
     const auto station = std::ranges::find_if(m_stations, &QGraphicsItem::isSelected);
-    const QString point =
-        station == m_stations.end() ? QString() : (*station)->data(ItemKey).toString();
+    const QString point = station == m_stations.end() ? QString() : (*station)->name();
     selection().selectInNetwork(baselines, baselines.value(0, point), !baselines.isEmpty());
 }
 
 void GnssNetworkPage::showMenu(const QPoint& at)
 {
-    const QList<QGraphicsItem*> hit = m_view->items(at);
-    const auto baseline = std::ranges::find_if(
-        hit, [](const QGraphicsItem* item) { return item->data(ItemIsBaseline).toBool(); });
-    emit context().requests.showNetworkMenu(
-        baseline == hit.end() ? QString() : (*baseline)->data(ItemKey).toString(),
-        m_view->viewport()->mapToGlobal(at));
+    QString baseline; // the topmost one there
+    for (const QGraphicsItem* item : m_view->items(at))
+        if (const auto* hit = dynamic_cast<const BaselineItem*>(item); hit && baseline.isEmpty())
+            baseline = hit->id();
+    emit context().requests.showNetworkMenu(baseline, m_view->viewport()->mapToGlobal(at));
 }
 
 } // namespace DuVazuVa

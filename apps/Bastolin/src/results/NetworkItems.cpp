@@ -86,11 +86,10 @@ PpkTrajectoryItem::Level MakeLevel(const std::vector<Vertex>& vertices, double t
 
 } // namespace
 
-BaselineItem::BaselineItem(const NetworkPicture::Line& line) : QGraphicsLineItem(line.line)
+BaselineItem::BaselineItem(const NetworkPicture::Line& line)
+    : QGraphicsLineItem(line.line), m_id(line.id)
 {
     setFlag(ItemIsSelectable);
-    setData(ItemKey, line.id);
-    setData(ItemIsBaseline, true);
     setLook(line);
 }
 
@@ -146,18 +145,14 @@ QVariant BaselineItem::itemChange(GraphicsItemChange change, const QVariant& val
     return QGraphicsLineItem::itemChange(change, value);
 }
 
-NetworkPointItem::NetworkPointItem(const NetworkPicture::Station& station)
-    : m_label(new QGraphicsSimpleTextItem(station.name, this))
+NetworkPointItem::NetworkPointItem(const NetworkPicture::Station& station) : m_name(station.name)
 {
     setFlags(ItemIsSelectable | ItemIgnoresTransformations);
-    setData(ItemKey, station.name);
-    setData(ItemIsBaseline, false);
     setPos(station.position);
     setBrush(station.color);
     setToolTip(station.name);
-    m_label->setZValue(3);
+    setZValue(2);
     setMarkerRadius(LargestMarker);
-    showSelected(false);
 }
 
 void NetworkPointItem::setMarkerRadius(double radius)
@@ -166,13 +161,29 @@ void NetworkPointItem::setMarkerRadius(double radius)
         return;
     setRect(-radius, -radius, 2 * radius, 2 * radius);
     setPen(QPen(Qt::white, radius / 3));
-    showSelected(isSelected());
+    updateLabel();
+}
+
+QSizeF NetworkPointItem::labelSize()
+{
+    if (!m_label) {
+        m_label = new QGraphicsSimpleTextItem(m_name, this);
+        m_label->setZValue(3);
+        updateLabel();
+    }
+    return m_label->boundingRect().size();
+}
+
+double NetworkPointItem::labelOffset() const
+{
+    return isSelected() ? 16 : rect().width() / 2 + 3;
 }
 
 void NetworkPointItem::setLabelled(bool labelled)
 {
     m_labelled = labelled;
-    m_label->setVisible(labelled || isSelected());
+    if (m_label)
+        m_label->setVisible(labelled || isSelected());
 }
 
 QRectF NetworkPointItem::boundingRect() const
@@ -194,22 +205,40 @@ void NetworkPointItem::paint(QPainter* painter, const QStyleOptionGraphicsItem* 
 
 QVariant NetworkPointItem::itemChange(GraphicsItemChange change, const QVariant& value)
 {
-    if (change == ItemSelectedHasChanged)
-        showSelected(value.toBool());
+    if (change == ItemSelectedHasChanged) {
+        setZValue(isSelected() ? 10 : 2);
+        if (isSelected())
+            labelSize(); // makes the label
+        updateLabel();
+    }
     return QGraphicsEllipseItem::itemChange(change, value);
 }
 
-void NetworkPointItem::showSelected(bool selected)
+void NetworkPointItem::updateLabel()
 {
+    if (!m_label)
+        return;
+    const bool selected = isSelected();
     if (QFont font = m_label->font(); font.bold() != selected) {
         font.setBold(selected);
         m_label->setFont(font);
     }
     m_label->setBrush(QColor(selected ? Highlight : 0xc4cfdf));
     m_label->setPen(selected ? QPen(QColor(HighlightEdge), 0.4) : QPen(Qt::NoPen));
-    m_label->setPos(selected ? 16 : rect().width() / 2 + 3, -m_label->boundingRect().height() / 2);
+    m_label->setPos(labelOffset(), -m_label->boundingRect().height() / 2);
     m_label->setVisible(selected || m_labelled);
-    setZValue(selected ? 10 : 2);
+}
+
+double EastEndOfNames(const std::vector<NetworkPointItem*>& stations)
+{
+    const double widestCharacter = QFontMetricsF(QFont()).height();
+    double east = -std::numeric_limits<double>::infinity();
+    for (NetworkPointItem* station : stations) {
+        const double start = station->x() + station->labelOffset();
+        if (start + widestCharacter * double(station->name().size()) > east)
+            east = std::max(east, start + station->labelSize().width());
+    }
+    return east;
 }
 
 void ArrangeStations(const std::vector<NetworkPointItem*>& stations, double pixelsPerUnit)
@@ -241,20 +270,23 @@ void ArrangeStations(const std::vector<NetworkPointItem*>& stations, double pixe
                 return false;
         return true;
     };
+    // A part of every name's place: where it is taken, the name needn't be measured.
+    const QSizeF core(1, rowHeight / 2);
     const auto arrange = [&](bool selected) {
         for (std::size_t i = 0; i < stations.size(); ++i) {
             NetworkPointItem* station = stations[i];
             if (station->isSelected() != selected)
                 continue;
             station->setMarkerRadius(radius);
-            const QSizeF size = station->labelSize();
-            const QRectF place(positions[qsizetype(i)] +
-                                   QPointF(station->labelOffset(), -size.height() / 2),
-                               size);
-            const bool labelled = selected || isFree(place);
+            const auto placeOf = [&](const QSizeF& size) {
+                const QPointF corner(station->labelOffset(), -size.height() / 2);
+                return QRectF(positions[qsizetype(i)] + corner, size);
+            };
+            const bool labelled =
+                selected || (isFree(placeOf(core)) && isFree(placeOf(station->labelSize())));
             station->setLabelled(labelled);
             if (labelled)
-                take(place);
+                take(placeOf(station->labelSize()));
         }
     };
     arrange(true);

@@ -7,13 +7,14 @@
 namespace DuVazuVa {
 
 /// Keys of `QGraphicsItem::data`.
-enum NetworkItemData { ItemKey, ItemIsBaseline, ItemKind, ItemEpochCount, ItemLevelCount };
+enum NetworkItemData { ItemKind, ItemEpochCount, ItemLevelCount };
 
 /// A baseline or a task. It can be hit within six pixels at any zoom.
 class BaselineItem : public QGraphicsLineItem {
 public:
     explicit BaselineItem(const NetworkPicture::Line& line);
 
+    const QString& id() const { return m_id; }
     void setLook(const NetworkPicture::Line& line);
     /// Pixels per scene unit.
     void setViewScale(double scale);
@@ -26,6 +27,7 @@ protected:
     QVariant itemChange(GraphicsItemChange change, const QVariant& value) override;
 
 private:
+    QString m_id;
     double m_viewScale = 1;
     bool m_alert = false;
     mutable QPainterPath m_shape; // empty until it is asked for
@@ -36,13 +38,14 @@ class NetworkPointItem : public QGraphicsEllipseItem {
 public:
     explicit NetworkPointItem(const NetworkPicture::Station& station);
 
+    const QString& name() const { return m_name; }
     /// In pixels. The label lies beside the marker; its size is that in the view.
     void setMarkerRadius(double radius);
-    QSizeF labelSize() const { return m_label->boundingRect().size(); }
-    double labelOffset() const { return m_label->x(); }
+    QSizeF labelSize();
+    double labelOffset() const;
     /// A selected station always shows its name.
     void setLabelled(bool labelled);
-    bool isLabelled() const { return m_label->isVisible(); }
+    bool isLabelled() const { return m_label && m_label->isVisible(); }
 
     QRectF boundingRect() const override;
     void paint(QPainter* painter, const QStyleOptionGraphicsItem*, QWidget*) override;
@@ -51,11 +54,15 @@ protected:
     QVariant itemChange(GraphicsItemChange change, const QVariant& value) override;
 
 private:
-    void showSelected(bool selected);
+    void updateLabel();
 
-    QGraphicsSimpleTextItem* m_label;
-    bool m_labelled = true;
+    QString m_name;
+    QGraphicsSimpleTextItem* m_label = nullptr; // in a large network most are never shown
+    bool m_labelled = false;
 };
+
+/// How far the names reach to the east, shown or not. Most needn't be measured for that.
+double EastEndOfNames(const std::vector<NetworkPointItem*>& stations);
 
 /// Fits markers to the room between the stations, and leaves out the names that would lie on
 /// another station or name. `pixelsPerUnit` is the view's scale.

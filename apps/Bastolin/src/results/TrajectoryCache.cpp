@@ -28,14 +28,20 @@ void TrajectoryCache::update(const JqWorkflow::GnssProjectController& controller
 void TrajectoryCache::adopt(const Project& project, Trajectories trajectories)
 {
     m_sources = Sources::of(project);
-    m_trajectories = std::move(trajectories);
-    ++m_generation;
+    replace(std::move(trajectories));
 }
 
 void TrajectoryCache::clear()
 {
     m_sources.reset();
-    m_trajectories.clear();
+    replace({});
+}
+
+void TrajectoryCache::replace(Trajectories trajectories)
+{
+    if (trajectories.empty() && m_trajectories.empty())
+        return; // the picture of a network without any needn't be made anew
+    m_trajectories = std::move(trajectories);
     ++m_generation;
 }
 

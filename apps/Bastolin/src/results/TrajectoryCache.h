@@ -29,6 +29,8 @@ private:
         bool operator==(const Sources&) const = default;
     };
 
+    void replace(Trajectories trajectories);
+
     Trajectories m_trajectories;
     std::optional<Sources> m_sources;
     std::uint64_t m_generation = 0;

@@ -220,9 +220,12 @@ bool GnssProjectFileController::openAsync(const QString& chosenPath)
             });
         };
         const auto preview = [&](const Project& project) {
-            control.post([this, copy = std::make_shared<Project>(project)] {
-                showPreview(std::move(*copy));
-            });
+            const auto shown = std::make_shared<GnssProjectController>();
+            (void)shown->AcceptOpenedProject({.success = true, .project = project},
+                                             shown->Revision());
+            (void)
+                shown->StationCoordinateRows(); // kept there; the network picture begins with them
+            control.post([this, shown] { showPreview(std::move(*shown)); });
         };
         return GnssProjectController::LoadProjectForOpen(file, control.canceled, progress, preview);
     };
@@ -235,13 +238,9 @@ bool GnssProjectFileController::openAsync(const QString& chosenPath)
     return true;
 }
 
-void GnssProjectFileController::showPreview(Project project)
+void GnssProjectFileController::showPreview(GnssProjectController preview)
 {
     if (m_context.jobs.isCancelRequested() || m_backup)
-        return;
-    GnssProjectController preview;
-    if (!preview.AcceptOpenedProject({.success = true, .project = std::move(project)},
-                                     preview.Revision()))
         return;
     m_backup = std::exchange(m_state.controller(), std::move(preview));
     m_state.noteProjectReplaced();

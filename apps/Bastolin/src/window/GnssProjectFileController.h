@@ -32,7 +32,7 @@ private:
     void noteProjectFile(const QString& path);
 
     bool openAsync(const QString& path);
-    void showPreview(JqDomain::Gnss::Project project);
+    void showPreview(JqWorkflow::GnssProjectController preview);
     void discardPreview();
     void finishOpen(JqWorkflow::OpenedProject opened, const QString& path, std::uint64_t revision);
     void warnAboutOpenedProject();

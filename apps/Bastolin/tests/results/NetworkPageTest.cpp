@@ -12,14 +12,27 @@ using namespace JqDomain::Gnss;
 using testing::ElementsAre;
 using testing::HasSubstr;
 
+namespace {
+
+const QString& KeyOf(const BaselineItem& line)
+{
+    return line.id();
+}
+const QString& KeyOf(const NetworkPointItem& station)
+{
+    return station.name();
+}
+
+} // namespace
+
 class NetworkPage : public JqTest::ResultsFixture {
 protected:
     template <class Item>
     Item* item(const QString& key)
     {
         for (QGraphicsItem* each : view.scene()->items())
-            if (each->data(ItemKey) == key)
-                return dynamic_cast<Item*>(each);
+            if (auto* found = dynamic_cast<Item*>(each); found && KeyOf(*found) == key)
+                return found;
         throw std::runtime_error("no item " + key.toStdString());
     }
 
