@@ -3,6 +3,8 @@
 #include "baselines/GnssImportController.h"
 #include "gnss/SimulatedNetwork.h"
 #include "gnss/store/ProjectFile.h"
+#include "results/BaselineRows.h"
+#include "tables/GnssDataTable.h"
 
 #include <QProgressBar>
 
@@ -108,6 +110,12 @@ void Adjust(benchmark::State& state)
                     bastolin.context.pages.showPage(page.id);
                     bastolin.finish();
                 });
+        bastolin.context.pages.showPage(GnssPageId::Baselines);
+        Watch(state, "sort", [&] {
+            bastolin.window.findChild<GnssDataTable*>("gnssBaselineTable")
+                ->sortByColumn(BaselineColumn::Distance, Qt::DescendingOrder);
+            bastolin.finish();
+        });
     }
     using enum JqDomain::Gnss::AdjustmentMode;
     for (const auto mode : {Free, Weighted, Rigid, TwoDimensional})

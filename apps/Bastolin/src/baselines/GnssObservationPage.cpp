@@ -235,7 +235,7 @@ void GnssObservationPage::fillRow(int row, const ObservationFile& file)
             item->setData(SortValueRole, cell.sortValue);
         m_table->setItem(row, column++, item);
     }
-    QTableWidgetItem* name = m_table->item(row, Name);
+    QTableWidgetItem* name = m_table->cell(row, Name);
     name->setData(IdRole, ToQString(file.id));
     if (NeedsAttention(file)) {
         name->setForeground(QColor(0xac6500));
@@ -246,7 +246,7 @@ void GnssObservationPage::fillRow(int row, const ObservationFile& file)
         name->setForeground(QColor(0xc62828));
     }
     if (!file.occupations.empty())
-        m_table->item(row, MeasuredTo)->setToolTip(DescribeMeasurementMethod(file).detail);
+        m_table->cell(row, MeasuredTo)->setToolTip(DescribeMeasurementMethod(file).detail);
 }
 
 void GnssObservationPage::restoreImportOrder()
@@ -301,7 +301,7 @@ void GnssObservationPage::showContextMenu(const QPoint& position)
         m_table->setCurrentCell(clickedRow, Name,
                                 QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
     const auto clickedId =
-        ToUtf8StdString(m_table->item(clickedRow, Name)->data(IdRole).toString());
+        ToUtf8StdString(m_table->cell(clickedRow, Name)->data(IdRole).toString());
     const ObservationFile* found = JqAlgorithm::Gnss::FindObservationFile(project(), clickedId);
     if (!found)
         return;

@@ -109,7 +109,7 @@ void GnssControlPage::showSwitches()
             const bool applies = each.appliesTo(point);
             eligible += applies;
             checked += applies && pending.value_or(each.isOn(point));
-            QTableWidgetItem* cell = m_table->item(row++, each.column);
+            QTableWidgetItem* cell = m_table->cell(row++, each.column);
             cell->setCheckState(each.isOn(point) ? Qt::Checked : Qt::Unchecked);
             cell->setFlags(
                 cell->flags().setFlag(Qt::ItemIsEnabled, applies && !state().isLocked()));

@@ -109,7 +109,7 @@ void GnssCommonPointTable::readRow(int row)
 
 bool GnssCommonPointTable::isChecked(int row, Column column) const
 {
-    return item(row, column)->checkState() == Qt::Checked;
+    return cell(row, column)->checkState() == Qt::Checked;
 }
 
 bool GnssCommonPointTable::hasHeightOfPlanePoint(int row) const
@@ -132,7 +132,7 @@ void GnssCommonPointTable::takeInHeights()
 {
     for (int row = 0; row < rowCount(); ++row)
         if (hasHeightOfPlanePoint(row))
-            item(row, InHeightFit)->setCheckState(Qt::Checked);
+            cell(row, InHeightFit)->setCheckState(Qt::Checked);
 }
 
 void GnssCommonPointTable::addPoint()
@@ -183,7 +183,7 @@ void GnssCommonPointTable::toggleColumn(int column)
     {
         const QSignalBlocker blocker(this);
         for (int row = 0; row < rowCount(); ++row) {
-            item(row, column)->setCheckState(wasChecked ? Qt::Unchecked : Qt::Checked);
+            cell(row, column)->setCheckState(wasChecked ? Qt::Unchecked : Qt::Checked);
             readRow(row);
         }
     }
@@ -236,8 +236,8 @@ void GnssCommonPointTable::showResidual(int row, Column column, const QString& t
                                         const QString& toolTip)
 {
     const QSignalBlocker blocker(this);
-    item(row, column)->setText(text);
-    item(row, column)->setToolTip(toolTip);
+    cell(row, column)->setText(text);
+    cell(row, column)->setToolTip(toolTip);
 }
 
 void GnssCommonPointTable::clearResiduals()

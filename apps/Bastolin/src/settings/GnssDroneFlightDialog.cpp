@@ -96,7 +96,7 @@ void GnssDroneFlightDialog::fill()
                                 {},
                                 QString::number(flight.photos.size()),
                                 ToQString(m_state.controller().FlightStatusText(flight))});
-        m_table->item(index, MrkFile)->setToolTip(path);
+        m_table->cell(index, MrkFile)->setToolTip(path);
         m_table->setCellWidget(index, Task, makeTaskChoice(index, tasks));
         m_table->setCellWidget(index, Folder, makeFolderButton(index));
         ++index;

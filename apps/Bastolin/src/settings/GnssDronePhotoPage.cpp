@@ -60,7 +60,7 @@ void GnssDronePhotoPage::refresh()
     for (int index = 0; const auto& flight : project().droneFlights)
         for (const auto& photo : flight.photos) {
             m_table->setRow(index, DronePhotoTableRow(flight, photo));
-            QTableWidgetItem* folder = m_table->item(index++, 0);
+            QTableWidgetItem* folder = m_table->cell(index++, 0);
             folder->setToolTip(folder->text());
         }
 }

@@ -82,7 +82,7 @@ void GnssPlanePointTable::fill(const PlaneContent& content, int plane, bool only
                    Name);
     m_firstRowOnPlane = rowWhere([](const Line& line) { return line.point.onPlane; });
     QTimer::singleShot(0, this, [this] { // a page that is just being shown has no size yet
-        if (const QTableWidgetItem* first = item(m_firstRowOnPlane, 0))
+        if (const QTableWidgetItem* first = cell(m_firstRowOnPlane, 0))
             scrollToItem(first, PositionAtTop);
     });
 }

@@ -117,7 +117,7 @@ void GnssPlaneTable::fillRow(int row, const PlaneContent& content, bool hasAdjus
         setItem(row, column++, cell);
     }
     if (hasMaximum)
-        MarkDeformation(*item(row, MaxDeformation), maximum);
+        MarkDeformation(*cell(row, MaxDeformation), maximum);
 }
 
 void GnssPlaneTable::readCell(int row, int column,

@@ -49,6 +49,49 @@ QStyle* TableStyle()
     return style;
 }
 
+/// Sorts by value, and numbers before other texts.
+class NumericCell : public QTableWidgetItem {
+public:
+    bool operator<(const QTableWidgetItem& other) const override
+    {
+        const auto* cell = dynamic_cast<const NumericCell*>(&other);
+        return cell ? key() < cell->key() : QTableWidgetItem::operator<(other);
+    }
+    void setData(int role, const QVariant& value) override
+    {
+        m_key.reset();
+        QTableWidgetItem::setData(role, value);
+    }
+
+private:
+    struct Key {
+        std::optional<double> number;
+        std::string name; // where there is no number
+
+        bool operator<(const Key& other) const
+        {
+            if (number && other.number)
+                return *number < *other.number;
+            if (number || other.number)
+                return number.has_value();
+            return JqShared::NaturalNameLess(name, other.name);
+        }
+    };
+
+    const Key& key() const
+    {
+        if (!m_key) {
+            const QVariant value = data(SortValueRole);
+            m_key.emplace(value.isValid() ? value.toDouble() : JqShared::FiniteNumber(text()));
+            if (!m_key->number)
+                m_key->name = ToUtf8StdString(text());
+        }
+        return *m_key;
+    }
+
+    mutable std::optional<Key> m_key; // a sort asks for it some fifteen times
+};
+
 /// Keeps the text that it was made with itself, in place of Qt's list of roles. That takes a third
 /// off the time to fill a long table, which is mostly spent on memory.
 template <class Item>
@@ -101,23 +144,6 @@ private:
 };
 
 } // namespace
-
-bool NumericTableItem::operator<(const QTableWidgetItem& other) const
-{
-    const QVariant value = data(SortValueRole);
-    const QVariant otherValue = other.data(SortValueRole);
-    if (value.isValid() && otherValue.isValid())
-        return value.toDouble() < otherValue.toDouble();
-
-    const auto number = value.isValid() ? value.toDouble() : JqShared::FiniteNumber(text());
-    const auto otherNumber =
-        otherValue.isValid() ? otherValue.toDouble() : JqShared::FiniteNumber(other.text());
-    if (number && otherNumber)
-        return *number < *otherNumber;
-    if (number || otherNumber)
-        return number.has_value();
-    return JqShared::NaturalNameLess(ToUtf8StdString(text()), ToUtf8StdString(other.text()));
-}
 
 GnssDataTable::GnssDataTable(QWidget* parent) : QTableWidget(parent)
 {
@@ -189,7 +215,7 @@ void GnssDataTable::setEmptyText(const QString& text)
 QTableWidgetItem* GnssDataTable::makeCell(int column, const QString& text) const
 {
     if (m_numericColumns.contains(column))
-        return new TextCell<NumericTableItem>(text);
+        return new TextCell<NumericCell>(text);
     return new TextCell<QTableWidgetItem>(text);
 }
 
@@ -204,10 +230,10 @@ void GnssDataTable::setCellSource(const CellSource* source)
     m_source = source;
 }
 
-QTableWidgetItem* GnssDataTable::item(int row, int column) const
+QTableWidgetItem* GnssDataTable::cell(int row, int column) const
 {
-    QTableWidgetItem* cell = QTableWidget::item(row, column);
-    const QTableWidgetItem* first = m_source && !cell ? QTableWidget::item(row, 0) : nullptr;
+    QTableWidgetItem* cell = item(row, column);
+    const QTableWidgetItem* first = m_source && !cell ? item(row, 0) : nullptr;
     if (!first)
         return cell;
     cell = m_source->makeCell(*first, column);
@@ -220,7 +246,7 @@ QTableWidgetItem* GnssDataTable::item(int row, int column) const
 void GnssDataTable::makeRow(int row) const
 {
     for (int column = 0; m_source && column < columnCount(); ++column)
-        item(row, column);
+        cell(row, column);
 }
 
 void GnssDataTable::makeShownRows() const
@@ -235,7 +261,7 @@ void GnssDataTable::makeShownRows() const
 void GnssDataTable::makeColumn(int column)
 {
     for (int row = 0; m_source && row < rowCount(); ++row)
-        item(row, column);
+        cell(row, column);
 }
 
 // Qt would sort at once, and by the cells that are made. It sorts when it is switched on again.
@@ -250,9 +276,9 @@ void GnssDataTable::sortBy(int column)
 
 QString GnssDataTable::cellText(int row, int column) const
 {
-    if (const QTableWidgetItem* cell = QTableWidget::item(row, column))
+    if (const QTableWidgetItem* cell = item(row, column))
         return cell->text();
-    const QTableWidgetItem* first = m_source ? QTableWidget::item(row, 0) : nullptr;
+    const QTableWidgetItem* first = m_source ? item(row, 0) : nullptr;
     return first ? m_source->cellText(*first, column) : QString();
 }
 

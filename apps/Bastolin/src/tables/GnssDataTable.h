@@ -12,13 +12,6 @@ namespace DuVazuVa {
 /// A cell's value for sorting, where its text is no number (a duration).
 inline constexpr int SortValueRole = Qt::UserRole + 1;
 
-/// Sorts by value, and numbers before other texts. Texts are names: P2 stands before P10.
-class NumericTableItem : public QTableWidgetItem {
-public:
-    using QTableWidgetItem::QTableWidgetItem;
-    bool operator<(const QTableWidgetItem& other) const override;
-};
-
 /// Has the cells that a table makes when they are first needed. It knows a row by its first cell.
 class CellSource {
 public:
@@ -38,7 +31,8 @@ public:
     explicit GnssDataTable(QWidget* parent = nullptr);
     ~GnssDataTable() override;
 
-    /// A header click sorts; these columns by value. Call it before the first row is added.
+    /// A header click sorts. In these columns it does so by value, with numbers before other texts,
+    /// which are names: P2 stands before P10. Call it before the first row is added.
     void enableColumnSorting(const QSet<int>& numericColumns);
     /// Widths that the user drags hold until the table is filled again.
     void allowColumnResizing();
@@ -55,9 +49,9 @@ public:
     /// they are painted, sorted by or asked for: most are never seen, and they cost far more than
     /// their texts.
     void setCellSource(const CellSource* source);
-    /// In place of Qt's function, which makes no cell.
-    QTableWidgetItem* item(int row, int column) const;
-    bool isCellMade(int row, int column) const { return QTableWidget::item(row, column); }
+    /// Makes the cell if need be. Null where there is none.
+    QTableWidgetItem* cell(int row, int column) const;
+    bool isCellMade(int row, int column) const { return item(row, column); }
     void makeColumn(int column);
     /// Empty where there is no cell.
     QString cellText(int row, int column) const;
@@ -78,6 +72,8 @@ protected:
     void paintEvent(QPaintEvent* event) override;
 
 private:
+    using QTableWidget::item; // knows only the cells that are made: take `cell`
+
     void prepareHeader();
     void makeRow(int row) const;
     void makeShownRows() const;

@@ -102,7 +102,7 @@ void TableContent::replace(std::vector<std::pair<std::size_t, TableRow>> rows)
             if (column == 0)
                 m_table->setItem(place, 0, makeFirstCell(index));
             else if (m_table->isCellMade(place, column))
-                m_table->setItem(place, column, makeCell(*m_table->item(place, 0), column));
+                m_table->setItem(place, column, makeCell(*m_table->cell(place, 0), column));
             else
                 m_table->measureSoon();
         }
@@ -116,7 +116,7 @@ std::vector<int> TableContent::tableRows() const
 {
     std::vector<int> places(m_rows.size());
     for (int row = 0; row < std::ssize(places); ++row)
-        places[m_table->item(row, 0)->data(RowIndexRole).toInt()] = row;
+        places[m_table->cell(row, 0)->data(RowIndexRole).toInt()] = row;
     return places;
 }
 

@@ -39,7 +39,7 @@ void SelectTableRows(GnssDataTable* table, int column,
     const int rows = table->rowCount();
     QItemSelection ranges;
     for (int row = 0, first = -1; row <= rows; ++row) {
-        const QTableWidgetItem* item = row < rows ? table->item(row, column) : nullptr;
+        const QTableWidgetItem* item = row < rows ? table->cell(row, column) : nullptr;
         const bool selected = item && matches(*item);
         if (selected && first < 0) {
             first = row;
@@ -75,7 +75,7 @@ void SelectTableRowsByText(GnssDataTable* table, int column, const QString& text
 
 void SetRowCheck(GnssDataTable* table, int row, const GnssCheckKey& check)
 {
-    SetRowCheck(*table->item(row, 0), check);
+    SetRowCheck(*table->cell(row, 0), check);
 }
 
 void SetRowCheck(QTableWidgetItem& firstCell, const GnssCheckKey& check)
@@ -132,7 +132,7 @@ void FollowMarkedCheck(GnssDataTable* table, GnssSelectionController& selection)
     FollowMarkedRow(table, selection, [table, &selection](int row) {
         if (row < 0)
             return selection.clear();
-        if (const auto check = CheckOf(table->item(row, 0)); check && check != selection.check())
+        if (const auto check = CheckOf(table->cell(row, 0)); check && check != selection.check())
             selection.selectQualityCheck(*check);
     });
 }

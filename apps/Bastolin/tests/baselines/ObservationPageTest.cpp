@@ -27,7 +27,7 @@ protected:
 
     void chooseOnRow(int row, const QString& entry)
     {
-        const QPoint at = table().visualItemRect(table().item(row, 0)).center();
+        const QPoint at = table().visualItemRect(table().cell(row, 0)).center();
         useMenu(entry, [&] { emit table().customContextMenuRequested(at); });
     }
 };

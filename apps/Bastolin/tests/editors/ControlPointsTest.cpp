@@ -158,8 +158,8 @@ TEST_F(ControlPoints, SwitchesDecideTheUse)
     EXPECT_FALSE(controls()[1].horizontal);
 
     ASSERT_TRUE(JqTest::waitUntil([&] { return isEnabled("controlSigmaV"); }));
-    EXPECT_EQ(find("gnssControlTable").item(1, 2)->checkState(), Qt::Checked);
-    find("gnssControlTable").item(1, 2)->setCheckState(Qt::Unchecked);
+    EXPECT_EQ(find("gnssControlTable").cell(1, 2)->checkState(), Qt::Checked);
+    find("gnssControlTable").cell(1, 2)->setCheckState(Qt::Unchecked);
     ASSERT_TRUE(JqTest::waitUntil([&] { return !isEnabled("controlSigmaV"); }));
     EXPECT_EQ(controls()[1].use, ControlPointUse::Excluded);
     EXPECT_EQ(value("筛查状态"), "不参与");

@@ -116,7 +116,7 @@ TEST_F(BaselinePage, ATaskSaysWhyItHasNoResult)
         EXPECT_EQ(table().cellText(row++, Column::Status).toStdString(), each.status);
     EXPECT_EQ(cell(table(), "0", Column::Start), "2024-05-01 12:00:00");
     EXPECT_EQ(cell(table(), "0", Column::Duration), "30:00:00");
-    EXPECT_THAT(table().item(4, Column::Status)->toolTip().toStdString(),
+    EXPECT_THAT(table().cell(4, Column::Status)->toolTip().toStdString(),
                 HasSubstr(cases[4].message));
 }
 

@@ -122,7 +122,7 @@ TEST_F(ResultPages, PointsAndStationsLieWhereTheyTrulyAre)
     auto& stations = find("gnssStationTable");
     EXPECT_THAT(stations.selectedTexts(1), testing::ElementsAre("P5"));
     EXPECT_NEAR(stations.cellText(rowOf(stations, "P5", 1), 9).toDouble(), truth[1], 0.015);
-    EXPECT_EQ(stations.item(0, 0)->toolTip(), "网平差约束：平控＋高控＋平面；右键可删除");
+    EXPECT_EQ(stations.cell(0, 0)->toolTip(), "网平差约束：平控＋高控＋平面；右键可删除");
     EXPECT_EQ(stations.cellText(rowOf(stations, "P3", 1), 0), "已关联");
     EXPECT_EQ(stations.cellText(rowOf(stations, "P5", 1), 0), "--");
 
@@ -190,7 +190,7 @@ TEST_F(ResultPages, TheControlTableShowsItsSwitchesAndAsksForChanges)
     EXPECT_EQ(headerState(1), Qt::PartiallyChecked);
     EXPECT_EQ(headerState(6), Qt::Checked); // P5 has no target
     EXPECT_EQ(headerState(7), Qt::Unchecked);
-    EXPECT_FALSE(table.item(4, 6)->flags().testFlag(Qt::ItemIsEnabled));
+    EXPECT_FALSE(table.cell(4, 6)->flags().testFlag(Qt::ItemIsEnabled));
 
     QStringList asked;
     const QObject listener;
@@ -201,13 +201,13 @@ TEST_F(ResultPages, TheControlTableShowsItsSwitchesAndAsksForChanges)
                      });
     click(table, 2, 7);
     EXPECT_THAT(asked, testing::ElementsAre("P7 0 1"));
-    EXPECT_EQ(table.item(2, 7)->checkState() == Qt::Checked,
+    EXPECT_EQ(table.cell(2, 7)->checkState() == Qt::Checked,
               state.project().controls[2].targetVertical);
 
     state.pendingConstraints().horizontal = true;
     state.refresh();
     EXPECT_EQ(headerState(1), Qt::Checked);
-    EXPECT_FALSE(table.item(0, 1)->flags().testFlag(Qt::ItemIsEnabled));
+    EXPECT_FALSE(table.cell(0, 1)->flags().testFlag(Qt::ItemIsEnabled));
     EXPECT_EQ(cell(find("gnssSpatialResidualTable"), "P1", 4), "正在更新选择…");
     EXPECT_EQ(cell(find("gnssPlanarResidualTable"), "P1", 4), "正在更新选择…");
     state.pendingConstraints() = {};

@@ -47,7 +47,7 @@ protected:
 
     static bool isAlert(const GnssDataTable& table, int row, int column)
     {
-        return table.item(row, column)->background().color() == QColor(0xfdeceb);
+        return table.cell(row, column)->background().color() == QColor(0xfdeceb);
     }
 };
 

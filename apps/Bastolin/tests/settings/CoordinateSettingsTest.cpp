@@ -312,7 +312,7 @@ TEST_F(CoordinateSettings, CalculatedParametersAreNotLeftUnappliedWithoutAQuesti
     const auto applied = system();
     commit([](QDialog& dialog) { press(dialog, "计算参数"); }); // the same once more: no question
     edit([&](QDialog& dialog) {
-        points(dialog).item(0, Table::TargetNorth)->setText("3370100.01");
+        points(dialog).cell(0, Table::TargetNorth)->setText("3370100.01");
         answers.answer(QMessageBox::No);
         press(dialog, "确定");
         EXPECT_TRUE(dialog.isVisible());
@@ -419,8 +419,8 @@ TEST_F(CoordinateSettings, AnyChangeDropsTheFit)
     edit([&](QDialog& dialog) {
         importPoints(dialog);
         const std::function<void()> changes[] = {
-            [&] { points(dialog).item(0, Table::TargetNorth)->setText("3370100.01"); },
-            [&] { points(dialog).item(0, Table::InHeightFit)->setCheckState(Qt::Unchecked); },
+            [&] { points(dialog).cell(0, Table::TargetNorth)->setText("3370100.01"); },
+            [&] { points(dialog).cell(0, Table::InHeightFit)->setCheckState(Qt::Unchecked); },
             [&] { child(dialog, "projectionHeight").setText("10"); },
             [&] { selectEntry(dialog, "拟合模型", "固定差"); },
             [&] { press(dialog, "加带号"); },
@@ -450,7 +450,7 @@ TEST_F(CoordinateSettings, CommonPointsAreEditedSwitchedAndExported)
         importPoints(dialog);
         EXPECT_EQ(columnTexts(table, Table::Name), QStringList({"A", "C", "Off", "D"}));
 
-        table.item(0, Table::Name)->setText("A\"1");
+        table.cell(0, Table::Name)->setText("A\"1");
         press(dialog, "计算参数");
         answers.choose(folder.path("fit.csv"));
         press(dialog, "导出结果…");

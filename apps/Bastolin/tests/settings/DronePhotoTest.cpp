@@ -112,7 +112,7 @@ TEST_F(DronePhotos, LeaveTheCoordinatesInSightBesideALongFolder)
     calculate();
     auto& table = find("gnssDronePhotoTable");
     ASSERT_GT(table.fontMetrics().horizontalAdvance(table.cellText(0, 0)), 0);
-    table.item(0, 0)->setText(QString(200, 'x'));
+    table.cell(0, 0)->setText(QString(200, 'x'));
     table.scheduleColumnFit();
     QApplication::processEvents();
     EXPECT_LT(table.columnWidth(0), 300);

@@ -38,7 +38,7 @@ protected:
     void typeInto(int row, int column, const QString& text)
     {
         planes.setCurrentCell(row, column);
-        planes.editItem(planes.item(row, column));
+        planes.editItem(planes.cell(row, column));
         auto* field = static_cast<QLineEdit*>(planes.indexWidget(planes.currentIndex()));
         ASSERT_TRUE(field);
         type(*field, text);
@@ -80,7 +80,7 @@ TEST_F(PlanePage, DeformationAndCoordinatesComeWithTheirCalculations)
     EXPECT_TRUE(points.isColumnHidden(Points::North));
     EXPECT_FALSE(button(page, "导出成果")->isEnabled());
     const auto isAlert = [&](int row, int column) {
-        return points.item(row, column)->data(PlaneDelegate::AlertRole).toBool();
+        return points.cell(row, column)->data(PlaneDelegate::AlertRole).toBool();
     };
     EXPECT_NEAR(points.cellText(11, Points::TotalDeformation).toDouble(), 900 / 6371.0 * 100, 0.6);
     EXPECT_TRUE(isAlert(11, Points::TotalDeformation));
@@ -120,7 +120,7 @@ TEST_F(PlanePage, CellsAreCheckedAndNeighboursShareTheirPoint)
     EXPECT_EQ(controller.Revision(), revision);
 
     const auto isEditable = [&](int row, int column) {
-        return planes.item(row, column)->flags().testFlag(Qt::ItemIsEditable);
+        return planes.cell(row, column)->flags().testFlag(Qt::ItemIsEditable);
     };
     EXPECT_FALSE(isEditable(0, Planes::FirstPoint) || isEditable(1, Planes::LastPoint) ||
                  isEditable(0, Planes::BasePoint));
@@ -162,7 +162,7 @@ TEST_F(PlanePage, WhatStandsInAnOpenFieldIsSavedToo)
     EXPECT_TRUE(box.hasFocus());
 
     planes.setCurrentCell(1, Planes::Height);
-    planes.editItem(planes.item(1, Planes::Height));
+    planes.editItem(planes.cell(1, Planes::Height));
     type(*static_cast<QLineEdit*>(planes.indexWidget(planes.currentIndex())), "33");
     trigger(window, "gnssSaveProject");
     EXPECT_EQ(settings().planes[1].projectionHeight, 33);

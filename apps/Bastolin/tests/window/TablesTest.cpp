@@ -68,7 +68,7 @@ TEST_F(Tables, ColumnsFitTheWidestCellOfAnyRowAndShareTheRest)
     table->hideColumn(1);
     EXPECT_TRUE(waitUntil(fills));
     const QString longer = longName.repeated(6);
-    table->item(7, 2)->setText(longer);
+    table->cell(7, 2)->setText(longer);
     EXPECT_TRUE(waitUntil(
         [&] { return table->columnWidth(2) > table->fontMetrics().horizontalAdvance(longer); }));
 }
@@ -120,7 +120,7 @@ TEST_F(Tables, RowsThatNobodyHasSeenAreSortedMeasuredAndFound)
     EXPECT_EQ(table->cellText(0, 0), "P499");
     EXPECT_EQ(table->cellText(499, 1), "1000");
     EXPECT_THAT(table->selectedTexts(0), ElementsAre("P250"));
-    EXPECT_EQ(table->item(249, 2)->toolTip(), "说明");
+    EXPECT_EQ(table->cell(249, 2)->toolTip(), "说明");
 
     rows[100].cells[1] = "-5"; // goes to the top
     rows[100].cells[2] = longText + "更长";
@@ -146,7 +146,7 @@ TEST_F(Tables, RowsAreSelectedAsRangesAndBroughtIntoView)
     SelectTableRowsByList(table.get(), 0, {"400", "401", "402", "499", "none"});
     EXPECT_EQ(table->selectionModel()->selection().size(), 2);
     EXPECT_THAT(table->selectedTexts(0), ElementsAre("400", "401", "402", "499"));
-    EXPECT_TRUE(table->viewport()->rect().intersects(table->visualItemRect(table->item(400, 0))));
+    EXPECT_TRUE(table->viewport()->rect().intersects(table->visualItemRect(table->cell(400, 0))));
 
     SelectTableRowsByText(table.get(), 0, "");
     EXPECT_THAT(table->selectedTexts(0), ElementsAre());
