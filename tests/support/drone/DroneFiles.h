@@ -20,6 +20,12 @@ inline QByteArray XmpSegment(const QByteArray& attributes)
                        "<x:xmpmeta><rdf:Description " + attributes + "/></x:xmpmeta> padding");
 }
 
+/// With the time at which the photo was taken, such as "2024:04:28 09:00:00".
+inline QByteArray ExifSegment(const QByteArray& time)
+{
+    return JpegSegment('\xE1', QByteArray("Exif\0\0II*\0", 10) + time + '\0');
+}
+
 inline QByteArray GimbalAttributes(const QByteArray& model, double yaw, double pitch)
 {
     return QString::asprintf(R"(tiff:Model="%s" drone-dji:GimbalYawDegree="%+.2f" )"

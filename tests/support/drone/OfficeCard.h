@@ -116,13 +116,7 @@ private:
         for (;;) {
             auto habits = CardHabits::Random(random);
             habits.takeOff = takeOff;
-            // Only their numbers tell two flights' photos apart, which can fit by chance.
-            const bool hasNumbersOnly = habits.flights > 1 && habits.isOneFolder &&
-                                        habits.names == CardHabits::Plain &&
-                                        (!habits.hasPlaces || habits.isHovering);
-            // As many first photos gone as last lines: the numbers then fit, one exposure off.
-            const bool fitsWrongly = habits.isSlow && habits.lostLines > 0;
-            if (!habits.mislead() && !hasNumbersOnly && !fitsWrongly)
+            if (!habits.mislead())
                 return habits;
         }
     }

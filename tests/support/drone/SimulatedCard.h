@@ -3,6 +3,7 @@
 #include "TestFiles.h"
 #include "drone/DroneFiles.h"
 
+#include <QDateTime>
 #include <QMap>
 
 #include <random>
@@ -14,6 +15,8 @@ namespace JqTest {
 struct CardHabits {
     enum Names { Timed, Plain, ByFlight }; // DJI_20240428090000_0001_V, DJI_0001, 100_0001_0001
 
+    static constexpr int MostExposures = 150; // of a flight
+
     Names names = Timed;
     double takeOff = 3600; // the first; second of the day
     int flights = 1;
@@ -24,6 +27,8 @@ struct CardHabits {
     bool hasPlaces = true;    // in the photos
     double placeError = 1;    // of the photos' places, metres
     double placeOffset = 0;   // of all of a flight's photos, metres
+    double placeLag = 0;      // seconds by which the places are late
+    bool hasTimes = false;    // in the photos' heads
     bool isSlow = false;      // as along a facade
     int firstNumber = 1;      // of the first flight; after 9999 comes 1
     bool countsOn = false;    // from flight to flight; else each begins with 1
@@ -31,7 +36,8 @@ struct CardHabits {
     int splitAfter = 0;       // photos; the others of a flight lie in a second folder
     int deletedFirst = 0, deletedAmid = 0, deletedLast = 0; // photos of each flight
     int copies = 0;                                         // of photos, made by a file manager
-    int lostLines = 0;                                      // of each MRK file
+    int lostLines = 0, lostLastLines = 0;                   // of each MRK file
+    bool endsShort = false; // the second flight takes a few photos, of which only some amid go
 
     static CardHabits Random(std::mt19937& random)
     {
@@ -58,15 +64,25 @@ struct CardHabits {
         habits.lostLines = chance(10) ? draw(1, 2) : 0;
         habits.placeOffset = chance(50) ? 2.5 : 0;
         habits.isSlow = chance(15);
+        habits.hasTimes = chance(70);
+        habits.lostLastLines = chance(10) ? draw(1, 4) : 0;
+        habits.endsShort = chance(25);
+        habits.placeLag = chance(30) ? draw(1, 4) / 10. : 0;
         return habits;
     }
 
-    /// Without a telling place or time, a camera that began again with 1 for the first photo of a
-    /// flight that is left looks like one that did so for the flight.
+    int lost() const { return lostLines + lostLastLines; }
+    /// Whether places, or times with pauses between them, tell a photo from its neighbours.
+    bool tellNeighbours() const
+    {
+        return (hasPlaces && !isHovering && !isSlow) || ((names == Timed || hasTimes) && hasPauses);
+    }
+    /// Where only numbers tell, they mislead when the camera began again with 1 before the first
+    /// photo that is left, or when as many first photos are gone as last lines.
     bool mislead() const
     {
-        return (!hasPlaces || isHovering) && (names != Timed || !hasPauses) &&
-               firstNumber + deletedFirst > 9999;
+        const bool mayBeginAgain = firstNumber + flights * MostExposures > 9999;
+        return !tellNeighbours() && (mayBeginAgain || lost() > 0);
     }
     /// Neither deleted photos nor a camera that counts on can hide whose they are.
     bool tellByPlaces() const
@@ -167,6 +183,7 @@ public:
 
 private:
     static constexpr double BetweenTakeOffs = 1020;
+    static constexpr int FewExposures = 20;
 
     double uniform(double low, double high)
     {
@@ -177,9 +194,9 @@ private:
     static QString LocalTime(double second, const char* format)
     {
         constexpr int LeapSeconds = 18, Beijing = 8 * 3600;
-        return "20240428" + QTime(0, 0)
-                                .addSecs(int(std::floor(second)) - LeapSeconds + Beijing)
-                                .toString(format);
+        return QDateTime({2024, 4, 28}, QTime(0, 0))
+            .addSecs(qint64(std::floor(second)) - LeapSeconds + Beijing)
+            .toString(format);
     }
 
     QString nameOfFlight(int flight) const
@@ -188,7 +205,7 @@ private:
         switch (m_habits.names) {
         case CardHabits::Timed:
             return QString("DJI_%1_%2_Timestamp")
-                .arg(LocalTime(takeOff, "HHmm"))
+                .arg(LocalTime(takeOff, "yyyyMMddHHmm"))
                 .arg(flight, 3, 10, QChar('0'));
         case CardHabits::ByFlight:
             return QString("100_%1_Timestamp").arg(flight, 4, 10, QChar('0'));
@@ -203,7 +220,7 @@ private:
         const QString suffix = m_habits.lenses > 1 ? QString("_") + "VT"[lens] : QString();
         switch (m_habits.names) {
         case CardHabits::Timed:
-            return "DJI_" + LocalTime(second, "HHmmss") + '_' + digits + '_' + "VT"[lens];
+            return "DJI_" + LocalTime(second, "yyyyMMddHHmmss") + '_' + digits + '_' + "VT"[lens];
         case CardHabits::ByFlight:
             return QString("100_%1_").arg(flight, 4, 10, QChar('0')) + digits + suffix;
         default:
@@ -214,7 +231,8 @@ private:
     /// Strips to and fro, or one place.
     std::vector<Exposure> fly(int flight)
     {
-        const int count = draw(20, 150), perStrip = draw(8, 30);
+        const int drawn = draw(FewExposures, CardHabits::MostExposures), perStrip = draw(8, 30);
+        const int count = m_habits.endsShort && flight > 1 ? 5 + drawn % 8 : drawn;
         const double interval = uniform(1, 3), speed = uniform(4, 14);
         const double step = interval * (m_habits.isSlow ? speed / 8 : speed);
         const double spacing = uniform(15, 60), pause = m_habits.hasPauses ? uniform(3, 12) : 0;
@@ -242,7 +260,9 @@ private:
 
     bool isDeleted(int i, int count, const std::set<int>& amid) const
     {
-        return i < m_habits.deletedFirst || i >= count - m_habits.deletedLast || amid.contains(i);
+        const bool isShort = count < FewExposures;
+        return amid.contains(i) ||
+               (!isShort && (i < m_habits.deletedFirst || i >= count - m_habits.deletedLast));
     }
 
     std::set<int> drawSome(int howMany, int count)
@@ -261,7 +281,7 @@ private:
                    amid = drawSome(m_habits.deletedAmid, count);
         for (int i = 0; i < count; ++i) {
             const Exposure& exposure = exposures[i];
-            if (!lost.contains(i))
+            if (!lost.contains(i) && i < count - m_habits.lostLastLines)
                 m_mrk[name] += MrkLine(QByteArray::number(i + 1), exposure.second,
                                        exposure.latitude, exposure.longitude);
             if (isDeleted(i, count, amid))
@@ -271,20 +291,25 @@ private:
                 addPhoto(folder + (isSplit ? "/more/" : "/") +
                              nameOfPhoto(flight, (firstNumber + i - 1) % 9999 + 1,
                                          exposure.second + 0.2, lens),
-                         {exposure.second, contentOf(exposure)});
+                         {exposure.second, contentOf(flights.back(), exposure.second)});
         }
     }
 
-    QByteArray contentOf(const Exposure& exposure)
+    QByteArray contentOf(const Flight& flight, double second)
     {
+        const Exposure known = flight.at(second - m_habits.placeLag);
         std::normal_distribution<double> error(0, m_habits.placeError / MetresPerDegree);
         const QByteArray place = m_habits.hasPlaces
-                                     ? PlaceAttributes(exposure.latitude + error(m_random) +
+                                     ? PlaceAttributes(known.latitude + error(m_random) +
                                                            m_habits.placeOffset / MetresPerDegree,
-                                                       exposure.longitude + error(m_random))
+                                                       known.longitude + error(m_random))
                                      : QByteArray();
-        return "\xFF\xD8" + XmpSegment(place + GimbalAttributes("M3E", 0, -90)) + "\xFF\xDA" +
-               QByteArray::number(m_random()); // the picture
+        const QByteArray time =
+            m_habits.hasTimes
+                ? ExifSegment(LocalTime(second + 0.2, "yyyy:MM:dd HH:mm:ss").toLatin1())
+                : QByteArray();
+        return "\xFF\xD8" + time + XmpSegment(place + GimbalAttributes("M3E", 0, -90)) +
+               "\xFF\xDA" + QByteArray::number(m_random()); // the picture
     }
 
     /// A file manager gives a second file of one name a number.

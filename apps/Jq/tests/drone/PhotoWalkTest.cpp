@@ -270,7 +270,7 @@ private:
                 computed.mrk.filter(card->folder.path()).size() < habits.flights)
                 continue;
             const auto unnumbered = card->photos.keys().filter(OfficeCard::Overview).size();
-            const int lost = habits.flights * habits.lostLines * habits.lenses;
+            const int lost = habits.flights * habits.lost() * habits.lenses;
             expected += int(card->photos.size() - unnumbered) - 2 * lost;
         }
         EXPECT_GE(table().rowCount(), expected) << errors.join('\n').toStdString();

@@ -1,5 +1,6 @@
 #include "drone/PhotoPairing.h"
 
+#include "OrderStatistics.h"
 #include "drone/PhotoShift.h"
 #include "gnss/GpsTime.h"
 #include "gnss/flights/CameraTrajectory.h"
@@ -161,6 +162,54 @@ bool AreOfOneExposure(const std::vector<std::size_t>& photos, std::span<const Ph
     return std::ranges::count(groups, groups.front()) == std::ssize(groups);
 }
 
+/// Tells whether a photo is its exposure's, or another flight's of the same number.
+class PhotoCheck {
+public:
+    /// The exposures must outlive this.
+    PhotoCheck(const NumberedExposures& exposures, int shift, std::span<const NumberedPhoto> photos)
+        : m_exposures(exposures), m_shift(shift)
+    {
+        constexpr double Same = 3;
+        std::vector<double> clocks;
+        for (const NumberedPhoto& photo : photos)
+            if (const double clock = ClockOf(photo); std::isfinite(clock))
+                clocks.push_back(clock);
+        const double usual = MedianOf(clocks);
+        const auto agreeing = std::ranges::count_if(
+            clocks, [&](double clock) { return std::abs(clock - usual) < Same; });
+        if (2 * agreeing > std::ssize(clocks))
+            m_usualClock = usual;
+    }
+
+    const DjiMrkExposure* ExposureOf(const NumberedPhoto& photo) const
+    {
+        return m_exposures.Find(photo, m_shift);
+    }
+    bool IsOfAnotherTime(const NumberedPhoto& photo) const
+    {
+        constexpr double Other = 60;
+        return std::abs(ClockOf(photo) - m_usualClock) > Other;
+    }
+    bool IsOfAnotherPlace(const NumberedPhoto& photo) const
+    {
+        const DjiMrkExposure* exposure = ExposureOf(photo);
+        return exposure && DistanceFromOwnPlace(exposure->latitude, exposure->longitude,
+                                                photo.record) > MostDistanceFromOwnPlace;
+    }
+
+private:
+    /// By how much the drone's clock is ahead of GPS.
+    double ClockOf(const NumberedPhoto& photo) const
+    {
+        const DjiMrkExposure* exposure = ExposureOf(photo);
+        return exposure ? photo.takenAt - Gnss::ExposureTime(*exposure) : NAN;
+    }
+
+    const NumberedExposures& m_exposures;
+    int m_shift;
+    double m_usualClock = NAN; // none when the photos disagree
+};
+
 } // namespace
 
 std::string_view NameWithoutCopyMark(std::string_view baseName)
@@ -195,7 +244,7 @@ std::string ExposureIndexKey(std::string_view serial)
 
 std::optional<PhotoPairs> PairPhotos(std::span<const DjiMrkExposure> exposures,
                                      std::span<const PhotoName> names, std::string_view flightName,
-                                     const ReadPhoto& read, const IsCopy& isCopy)
+                                     const ReadPhoto& read, const IsCopy& isCopy, bool areItsOwn)
 {
     auto chosen = PhotosNamedAfter(flightName, names);
     if (chosen.empty())
@@ -209,31 +258,40 @@ std::optional<PhotoPairs> PairPhotos(std::span<const DjiMrkExposure> exposures,
 
     // Some are enough to tell photos from their neighbours. An odd step meets all that lie between.
     const auto readEach = [&](std::size_t step) {
-        for (std::size_t i = 0; i < photos.size() && read; i += step)
+        for (std::size_t i = 0; i < photos.size() && read; i += step) {
             photos[i].record = read(photos[i].file);
+            if (std::isnan(photos[i].takenAt))
+                photos[i].takenAt = photos[i].record.takenAt;
+        }
     };
     readEach(photos.size() / 50 | 1);
     const NumberedExposures numbered(exposures);
-    const auto shift = numbered.FindShift(photos);
+    const auto shift = numbered.FindShift(photos, areItsOwn || pairs.isFlightNamed);
     if (!shift)
         return std::nullopt;
 
-    const auto isStranger = [&](const NumberedPhoto& photo) {
-        const DjiMrkExposure* exposure = numbered.Find(photo, *shift);
-        return exposure && DistanceFromOwnPlace(exposure->latitude, exposure->longitude,
-                                                photo.record) > MostDistanceFromOwnPlace;
-    };
-    if (std::ranges::any_of(photos, isStranger))
+    const PhotoCheck check(numbered, *shift, photos);
+    if (std::ranges::any_of(photos, [&](const NumberedPhoto& photo) {
+            return check.IsOfAnotherPlace(photo) || check.IsOfAnotherTime(photo);
+        }))
         readEach(1);
     pairs.photos.resize(exposures.size());
+    std::vector<const DjiMrkExposure*> doubtful;
     for (const NumberedPhoto& photo : photos) {
-        const DjiMrkExposure* exposure = numbered.Find(photo, *shift);
-        if (!exposure || isStranger(photo)) {
-            pairs.withoutExposure.push_back(photo.file);
+        const DjiMrkExposure* exposure = check.ExposureOf(photo);
+        if (exposure && !check.IsOfAnotherPlace(photo) && !check.IsOfAnotherTime(photo)) {
+            pairs.photos[exposure - exposures.data()].push_back(photo.file);
             continue;
         }
-        pairs.photos[exposure - exposures.data()].push_back(photo.file);
+        pairs.withoutExposure.push_back(photo.file);
+        if (exposure && !check.IsOfAnotherPlace(photo))
+            doubtful.push_back(exposure);
     }
+    // Of two flights with the same numbers, either may have left more photos.
+    if (std::ranges::any_of(doubtful, [&](const DjiMrkExposure* exposure) {
+            return !pairs.photos[exposure - exposures.data()].empty();
+        }))
+        return std::nullopt;
     const bool havePlaces = std::ranges::any_of(
         photos, [](const NumberedPhoto& photo) { return std::isfinite(photo.record.latitude); });
     for (const auto& taken : pairs.photos)

@@ -38,12 +38,13 @@ using ReadPhoto = std::function<JqDomain::DjiGimbalAngles(std::size_t photo)>;
 using IsCopy = std::function<bool(std::size_t one, std::size_t other)>;
 
 /// Finds the photos of a flight's exposures. Their numbers differ by one shift, which the places of
-/// some photos, the times in their names or the numbers tell, so a missing photo or MRK line never
-/// shifts the others. Gives nothing when a photo can't be told from its neighbour, or from another
-/// flight's. The flight's name is that of its MRK file, without the suffix.
+/// some photos, their times or the numbers tell, so a missing photo or MRK line never shifts the
+/// others. Gives nothing when a photo can't be told from its neighbour, or from another flight's.
+/// The flight's name is that of its MRK file, without the suffix. `areItsOwn`: no other flight
+/// still seeks its photos among these.
 std::optional<PhotoPairs> PairPhotos(std::span<const JqDomain::DjiMrkExposure> exposures,
                                      std::span<const PhotoName> photos,
                                      std::string_view flightName = {}, const ReadPhoto& read = {},
-                                     const IsCopy& isCopy = {});
+                                     const IsCopy& isCopy = {}, bool areItsOwn = true);
 
 } // namespace JqAlgorithm

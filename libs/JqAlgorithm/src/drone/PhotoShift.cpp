@@ -14,43 +14,62 @@ using JqDomain::DjiMrkExposure;
 namespace {
 
 constexpr double MetresPerDegree = 111320;
+constexpr double Far = 25; // metres; a photo's own place then speaks against an exposure
 constexpr std::size_t SlotsPerLens = NumberedExposures::LastNumber + 1;
 
-/// How well each photo fits its exposure with one shift, from 0 to 1.
-using Votes = std::vector<float>;
-
-float Sum(const Votes& votes)
+/// From where the photo says that it was taken; infinite from `Far` on.
+double DistanceWithinFar(const DjiMrkExposure& exposure, const NumberedPhoto& photo)
 {
-    return std::accumulate(votes.begin(), votes.end(), 0.F);
+    if (std::abs(exposure.latitude - photo.record.latitude) > Far / MetresPerDegree)
+        return INFINITY; // most are, and this is quick
+    const double distance =
+        DistanceFromOwnPlace(exposure.latitude, exposure.longitude, photo.record);
+    return distance < Far ? distance : INFINITY;
 }
+
+/// How well the photos fit their exposures with one shift.
+struct Votes {
+    std::vector<float> fits; ///< from 0 to 1
+    float sum = 0;
+    float outside = 0; ///< photos before or after the flight: their lines may be lost
+
+    void Add(std::optional<float> fit)
+    {
+        fits.push_back(fit.value_or(0));
+        sum += fits.back();
+        outside += !fit;
+    }
+    /// Half as many fits as another shift has may be chance.
+    float Total(float most) const { return 2 * sum < most ? 0 : sum + 0.7F * outside; }
+};
 
 /// Whether many photos that are strangers with the best shift fit the other. A few may come from a
 /// strip that was flown again.
 bool SpeakForBoth(const Votes& best, const Votes& other)
 {
     int won = 0;
-    for (std::size_t i = 0; i < best.size(); ++i)
-        won += other[i] - best[i] > 0.5;
-    return won > 3 && 4 * won >= Sum(best);
+    for (std::size_t i = 0; i < best.fits.size(); ++i)
+        won += other.fits[i] - best.fits[i] > 0.5;
+    return won > 3 && 4 * won >= best.sum;
 }
 
-/// Leaves the shifts that do about as well as the best, or none when the photos speak for two. Less
-/// than `least` votes say nothing. Returns the best shift's votes.
-Votes Narrow(std::vector<int>& shifts, double least, const std::function<Votes(int)>& votesFor)
+/// Leaves the shifts that do about as well as the best, but for a share of its votes, or none when
+/// the photos speak for two. Less than `least` votes say nothing.
+void Narrow(std::vector<int>& shifts, double least, double share,
+            const std::function<Votes(int)>& votesFor)
 {
     std::vector<Votes> votes;
     for (const int shift : shifts)
         votes.push_back(votesFor(shift));
-    const Votes& best = *std::ranges::max_element(votes, {}, Sum);
-    if (Sum(best) < least)
-        return best;
-    if (std::ranges::any_of(votes, [&](const Votes& other) { return SpeakForBoth(best, other); })) {
-        shifts.clear();
-        return best;
-    }
-    const double enough = Sum(best) - std::max(1.5, 0.04 * Sum(best));
-    std::erase_if(shifts, [&, i = 0](int) mutable { return Sum(votes[i++]) <= enough; });
-    return best;
+    const float most = std::ranges::max_element(votes, {}, &Votes::sum)->sum;
+    if (most < least)
+        return;
+    const auto total = [&](const Votes& each) { return each.Total(most); };
+    const Votes& best = *std::ranges::max_element(votes, {}, total);
+    if (std::ranges::any_of(votes, [&](const Votes& other) { return SpeakForBoth(best, other); }))
+        return shifts.clear();
+    const double enough = total(best) * (1 - share) - 1;
+    std::erase_if(shifts, [&, i = 0](int) mutable { return total(votes[i++]) <= enough; });
 }
 
 } // namespace
@@ -74,23 +93,27 @@ const DjiMrkExposure* NumberedExposures::Find(const NumberedPhoto& photo, int sh
     return number >= 0 && number <= m_last ? m_slots[photo.lens * SlotsPerLens + number] : nullptr;
 }
 
-float NumberedExposures::Nearness(const NumberedPhoto& photo, int shift) const
+std::optional<float> NumberedExposures::Nearness(const NumberedPhoto& photo, int shift) const
 {
     constexpr double Near = 3; // all photos' own places may be off by that
-    constexpr double Far = 25;
     const DjiMrkExposure* exposure = Find(photo, shift);
     if (!exposure) {
         const int number = photo.number - shift;
-        return number > 0 && number < m_last;
+        return number > 0 && number < m_last ? std::optional(1.F) : std::nullopt;
     }
-    if (std::abs(exposure->latitude - photo.record.latitude) > Far / MetresPerDegree)
-        return 0; // most are, and this is quick
-    const double distance =
-        DistanceFromOwnPlace(exposure->latitude, exposure->longitude, photo.record);
-    return distance < Far ? float(std::min(1., (Far - distance) / (Far - Near))) : 0;
+    const double distance = DistanceWithinFar(*exposure, photo);
+    return float(std::clamp((Far - distance) / (Far - Near), 0., 1.));
 }
 
-std::optional<int> NumberedExposures::FindShift(std::span<const NumberedPhoto> photos) const
+bool NumberedExposures::IsOnTheWay(const NumberedPhoto& photo) const
+{
+    return std::ranges::any_of(m_slots, [&](const DjiMrkExposure* exposure) {
+        return exposure && DistanceWithinFar(*exposure, photo) < Far;
+    });
+}
+
+std::optional<int> NumberedExposures::FindShift(std::span<const NumberedPhoto> photos,
+                                                bool areItsOwn) const
 {
     if (photos.empty())
         return std::nullopt;
@@ -99,36 +122,39 @@ std::optional<int> NumberedExposures::FindShift(std::span<const NumberedPhoto> p
     std::iota(shifts.begin(), shifts.end(), first - m_last);
 
     std::vector<NumberedPhoto> placed, timed;
-    for (std::size_t i = 0; i < photos.size(); ++i) {
-        if (std::isfinite(photos[i].record.latitude))
-            placed.push_back(photos[i]);
-        if (std::isfinite(photos[i].takenAt) && i % (1 + photos.size() / 100) == 0)
-            timed.push_back(photos[i]);
+    for (const NumberedPhoto& photo : photos) {
+        if (IsOnTheWay(photo))
+            placed.push_back(photo);
+        if (std::isfinite(photo.takenAt))
+            timed.push_back(photo);
     }
-    const Votes places = Narrow(shifts, 1, [&](int shift) {
+    Narrow(shifts, 1, 0.03, [&](int shift) {
         Votes votes;
         for (const NumberedPhoto& photo : placed)
-            votes.push_back(Nearness(photo, shift));
+            votes.Add(Nearness(photo, shift));
         return votes;
     });
-    if (shifts.size() > 1)
-        Narrow(shifts, 0.8 * double(timed.size()), [&](int shift) {
-            constexpr double Same = 1.5; // the names leave out the fractions
+    // The first time some photos must do, for there are many shifts.
+    for (int pass = 0; pass < 2 && shifts.size() > 1; ++pass) {
+        const std::size_t step = 1 + shifts.size() * timed.size() / 500'000;
+        Narrow(shifts, 0.8 * double(timed.size() / step), 0, [&](int shift) {
+            constexpr double Same = 1.5; // the photos leave out the fractions
             Votes votes;
             double clock = NAN;
-            for (const NumberedPhoto& photo : timed) {
-                const DjiMrkExposure* exposure = Find(photo, shift);
-                const double difference =
-                    exposure ? photo.takenAt - Gnss::ExposureTime(*exposure) : clock;
-                votes.push_back(exposure && !(std::abs(difference - clock) > Same));
-                clock = difference;
+            for (std::size_t i = 0; i < timed.size(); i += step) {
+                const DjiMrkExposure* exposure = Find(timed[i], shift);
+                const double now =
+                    exposure ? timed[i].takenAt - Gnss::ExposureTime(*exposure) : clock;
+                votes.Add(exposure ? std::optional<float>(!(std::abs(now - clock) > Same))
+                                   : std::nullopt);
+                clock = now;
             }
             return votes;
         });
+    }
 
-    // The photos lie within the flight, unless most are another one's. When the camera began anew,
-    // a last line may be lost.
-    if (shifts.size() > 1 && 2 * std::ranges::count(places, 0) <= std::ssize(places))
+    // The photos lie within the flight. When the camera began anew, a last line may be lost.
+    if (shifts.size() > 1 && areItsOwn)
         std::erase_if(shifts, [&](int shift) {
             return shift < 0 || shift >= std::max(first, 1) || last - shift > m_last + (shift == 0);
         });

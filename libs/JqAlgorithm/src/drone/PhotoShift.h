@@ -14,7 +14,7 @@ struct NumberedPhoto {
     int number = 0;
     int lens = 0;         ///< those with MRK lines of their own are numbered apart
     std::size_t file = 0; ///< in the caller's list
-    double takenAt = NAN; ///< on the drone's clock, seconds
+    double takenAt = NAN; ///< on the drone's clock, whole seconds
     JqDomain::DjiGimbalAngles record{};
 };
 
@@ -31,13 +31,15 @@ public:
     const JqDomain::DjiMrkExposure* Find(const NumberedPhoto& photo, int shift) const;
 
     /// The shift of photos in the order of their numbers, where 10000 follows on 9999. Places tell
-    /// it first, then times, then the numbers themselves. Nothing when several shifts are left, or
-    /// when the photos are of two flights along one way.
-    std::optional<int> FindShift(std::span<const NumberedPhoto> photos) const;
+    /// it first, then times, then the numbers themselves if no other flight's photos may be among
+    /// them. Nothing when several shifts are left, or when the photos are of two flights along one
+    /// way.
+    std::optional<int> FindShift(std::span<const NumberedPhoto> photos, bool areItsOwn) const;
 
 private:
-    /// From 0 to 1; 1 also for a photo whose line is lost.
-    float Nearness(const NumberedPhoto& photo, int shift) const;
+    /// From 0 to 1; 1 also for a photo whose line is lost. Nothing outside the flight.
+    std::optional<float> Nearness(const NumberedPhoto& photo, int shift) const;
+    bool IsOnTheWay(const NumberedPhoto& photo) const;
 
     std::vector<const JqDomain::DjiMrkExposure*> m_slots; // by lens and number
     int m_last = 0;                                       // number

@@ -30,7 +30,7 @@ struct [[nodiscard]] DjiMrkReadResult {
     std::string message{};
 };
 
-/// The attitude of the camera as a photo records it, and its place.
+/// The attitude of the camera as a photo records it, its place and its time.
 struct DjiGimbalAngles {
     std::string cameraModel{};
     double yaw = 0;
@@ -40,6 +40,8 @@ struct DjiGimbalAngles {
     /// As the drone knew it in flight, some metres off; not numbers when the photo doesn't say.
     double latitude = std::numeric_limits<double>::quiet_NaN();
     double longitude = std::numeric_limits<double>::quiet_NaN();
+    /// On the drone's clock, whole seconds; not a number when the photo doesn't say.
+    double takenAt = std::numeric_limits<double>::quiet_NaN();
 };
 
 struct DjiFlightPhotoKmlRequest {

@@ -41,8 +41,10 @@ bool CopyContent(const QString& source, const QString& target, const TransferCal
     if (output.pos() != input.size())
         return false;
     output.setFileTime(input.fileTime(QFile::FileModificationTime), QFile::FileModificationTime);
+    const bool isOnDisk =
+        FlushToDisk(target); // still open, so that no earlier failure is forgotten
     output.close();
-    return output.error() == QFile::NoError && FlushToDisk(target);
+    return isOnDisk && output.error() == QFile::NoError;
 }
 
 } // namespace

@@ -1,12 +1,18 @@
 #include "drone/XmpGimbalReader.h"
 
+#include "gnss/GpsTime.h"
 #include "text/TextColumns.h"
 
 #include <QFile>
 #include <QtEndian>
 
+#include <algorithm>
+#include <cmath>
+
 namespace JqIO {
 namespace {
+
+using namespace std::string_view_literals;
 
 constexpr uchar MarkerPrefix = 0xFF;
 constexpr uchar EndOfImage = 0xD9;
@@ -41,7 +47,28 @@ std::string_view PacketIn(std::string_view segment)
     return end == segment.npos ? "" : segment.substr(start, end + closing.size() - start);
 }
 
-std::string ReadXmpPacket(const QString& path)
+/// When the photo was taken, from the beginning of its Exif segment: the earliest time there, for
+/// an editor adds its own. Each is text such as 2024:05:01 10:00:01 with a zero behind it.
+double TimeIn(std::string_view exif)
+{
+    constexpr std::string_view Zeros = "0000:00:00 00:00:00\0"sv;
+    const auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
+    double earliest = NAN;
+    for (std::size_t start = 0; start + Zeros.size() <= exif.size(); ++start) {
+        const auto text = exif.substr(start, Zeros.size());
+        if (!std::ranges::equal(text, Zeros, {}, [&](char c) { return isDigit(c) ? '0' : c; }))
+            continue;
+        const auto part = [&](std::size_t from, std::size_t count) {
+            return *JqShared::FieldAs<int>(text.substr(from, count));
+        };
+        if (const auto minute = JqDomain::Gnss::CalendarToSeconds(
+                part(0, 4), part(5, 2), part(8, 2), part(11, 2), part(14, 2)))
+            earliest = std::fmin(earliest, *minute + part(17, 2));
+    }
+    return earliest;
+}
+
+std::string ReadXmpPacket(const QString& path, double& takenAt)
 {
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly) || file.read(2) != "\xFF\xD8")
@@ -53,7 +80,10 @@ std::string ReadXmpPacket(const QString& path)
         const qint64 size = qFromBigEndian<quint16>(length) - 2;
         if (size < 0)
             break;
-        if (marker != Application1 || file.peek(4) == "Exif") { // long, for it holds a thumbnail
+        const bool isExif = marker == Application1 && file.peek(4) == "Exif";
+        if (isExif)
+            takenAt = TimeIn(file.peek(std::min<qint64>(size, 4096)).toStdString());
+        if (marker != Application1 || isExif) { // long, for it holds a thumbnail
             if (!file.seek(file.pos() + size))
                 break;
             continue;
@@ -100,8 +130,8 @@ std::string_view XmpAttributeValue(std::string_view packet, std::string_view nam
 
 JqDomain::DjiGimbalAngles ReadXmpGimbalAngles(const QString& photoPath)
 {
-    const std::string packet = ReadXmpPacket(photoPath);
     JqDomain::DjiGimbalAngles angles;
+    const std::string packet = ReadXmpPacket(photoPath, angles.takenAt);
     angles.cameraModel = XmpAttributeValue(packet, "tiff:Model");
     const auto yawText = XmpAttributeValue(packet, "drone-dji:GimbalYawDegree");
     if (yawText.empty())

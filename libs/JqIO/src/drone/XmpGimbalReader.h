@@ -8,8 +8,9 @@
 
 namespace JqIO {
 
-/// Camera model and gimbal angles from the XMP packet of a JPEG photo; only the file's head is
-/// read. Whatever goes wrong leaves `valid` false. Any thread may call.
+/// Camera model, gimbal angles and place from the XMP packet of a JPEG photo, and its time from
+/// Exif; only the file's head is read. Whatever goes wrong leaves `valid` false. Any thread may
+/// call.
 JqDomain::DjiGimbalAngles ReadXmpGimbalAngles(const QString& photoPath);
 
 /// The value of the first name="value" in the packet, or an empty text.

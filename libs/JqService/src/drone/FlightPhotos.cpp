@@ -26,7 +26,7 @@ using ClaimedPhotos = QHash<QString, Claims>; // by path
 
 /// Without the photos that other flights have.
 std::optional<JqAlgorithm::PhotoPairs> PairPhotosOf(const FlightPhotos& flight,
-                                                    const ClaimedPhotos& others,
+                                                    const ClaimedPhotos& others, bool areItsOwn,
                                                     const JqShared::CancelCallback& canceled)
 {
     std::vector<JqAlgorithm::PhotoName> names;
@@ -44,7 +44,8 @@ std::optional<JqAlgorithm::PhotoPairs> PairPhotosOf(const FlightPhotos& flight,
         [&](std::size_t one, std::size_t other) {
             return JqShared::IsCanceled(canceled) ||
                    AreSamePicture(flight.paths[one], flight.paths[other]);
-        });
+        },
+        areItsOwn);
 }
 
 template <class Use>
@@ -74,9 +75,14 @@ void PairPhotosOfFlights(std::vector<FlightPhotos>& flights,
 {
     const auto pairTheRest = [&] {
         const ClaimedPhotos others = ClaimsOf(flights);
+        std::vector<QStringList> sought;
+        for (const FlightPhotos& flight : flights)
+            if (!flight.pairs)
+                sought.push_back(flight.paths);
         for (FlightPhotos& flight : flights)
             if (!flight.pairs)
-                flight.pairs = PairPhotosOf(flight, others, canceled);
+                flight.pairs = PairPhotosOf(
+                    flight, others, std::ranges::count(sought, flight.paths) == 1, canceled);
         const ClaimedPhotos claims = ClaimsOf(flights);
         for (FlightPhotos& flight : flights) {
             bool isShared = false;

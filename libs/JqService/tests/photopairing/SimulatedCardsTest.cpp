@@ -109,7 +109,7 @@ TEST(SimulatedCards, EachPhotoGetsItsOwnExposureOrNone)
         EXPECT_EQ(hub.wrong, 0);
         EXPECT_EQ(bastolin.wrong, 0);
         if (habits.tellByPlaces()) {
-            EXPECT_LE(hub.missing, habits.flights * habits.lostLines * habits.lenses * 2);
+            EXPECT_LE(hub.missing, habits.flights * habits.lost() * habits.lenses * 2);
         }
         // One photo of each exposure, from the MRK file's own folder.
         if (habits.lenses == 1 && habits.splitAfter == 0) {
@@ -124,6 +124,36 @@ TEST(SimulatedCards, EachPhotoGetsItsOwnExposureOrNone)
     std::cout << photos << " photos; wrong and missing in the hub: " << hubSum.wrong << ", "
               << hubSum.missing << "; in Bastolin: " << bastolinSum.wrong << ", "
               << bastolinSum.missing << '\n';
+}
+
+/// Each card could pass for a plain one whose first photo belongs to the first exposure that is
+/// left.
+TEST(SimulatedCards, TimesTellWhereNumbersFitByChance)
+{
+    constexpr auto Plain = CardHabits::Plain;
+    const struct {
+        const char* name;
+        CardHabits habits;
+    } cases[] = {
+        {"as many first photos gone as last lines", {.deletedFirst = 2, .lostLastLines = 2}},
+        {"9999 and those before it gone",
+         {.firstNumber = 9998, .countsOn = true, .deletedFirst = 4}},
+        {"a short second flight has the numbers of the first one's lost photos",
+         {.flights = 2, .isOneFolder = true, .deletedFirst = 12, .endsShort = true}},
+    };
+    for (auto [name, habits] : cases) {
+        habits.names = Plain;
+        habits.hasPlaces = false;
+        habits.hasTimes = true;
+        const SimulatedCard card(habits, 2);
+        const TempFolder folder;
+        card.writeTo(folder);
+        for (const Seconds& seconds : {RunHub(card, folder), RunBastolin(card, folder)}) {
+            const Counts counts = Judge(card, seconds);
+            EXPECT_EQ(counts.wrong, 0) << name;
+            EXPECT_LE(counts.missing, habits.lostLastLines) << name;
+        }
+    }
 }
 
 } // namespace

@@ -306,7 +306,7 @@ private:
                 exposures.insert(second);
         EXPECT_TRUE(exposures.size() < OfficeCard::EnoughPhotos ||
                     std::ranges::count(flight.photos, true, &JqDomain::Gnss::DronePhoto::valid) >=
-                        int(exposures.size()) - 2 * habits.lostLines)
+                        int(exposures.size()) - 2 * habits.lost())
             << flight.mrkPath << ": " << flight.message;
     }
 
