@@ -72,24 +72,21 @@ struct CardHabits {
     }
 
     int lost() const { return lostLines + lostLastLines; }
-    /// Whether places, or times with pauses between them, tell a photo from its neighbours.
-    bool tellNeighbours() const
-    {
-        return (hasPlaces && !isHovering && !isSlow) || ((names == Timed || hasTimes) && hasPauses);
-    }
-    /// Where only numbers tell, they mislead when the camera began again with 1 before the first
-    /// photo that is left, or when as many first photos are gone as last lines.
+    bool tellNeighboursByPlaces() const { return hasPlaces && !isHovering && !isSlow; }
+    /// Numbers mislead when the camera began again with 1 before the first photo that is left, or
+    /// when as many first photos are gone as last lines. Times can't always tell: pauses may come
+    /// at regular intervals. Nor can the places of a few photos.
     bool mislead() const
     {
         const bool mayBeginAgain = firstNumber + flights * MostExposures > 9999;
-        return !tellNeighbours() && (mayBeginAgain || lost() > 0);
+        return tellNeighboursByPlaces() ? endsShort && lost() > 0 : mayBeginAgain || lost() > 0;
     }
     /// Neither deleted photos nor a camera that counts on can hide whose they are.
     bool tellByPlaces() const
     {
         const bool isOnceThere =
             flights == 1 || !isOneFolder || (!isSameRoute && (names != Plain || countsOn));
-        return hasPlaces && !isHovering && !isSlow && isOnceThere;
+        return tellNeighboursByPlaces() && placeLag < 0.3 && isOnceThere;
     }
 };
 

@@ -128,7 +128,7 @@ std::optional<int> NumberedExposures::FindShift(std::span<const NumberedPhoto> p
         if (std::isfinite(photo.takenAt))
             timed.push_back(photo);
     }
-    Narrow(shifts, 1, 0.03, [&](int shift) {
+    Narrow(shifts, 1, 0.02, [&](int shift) {
         Votes votes;
         for (const NumberedPhoto& photo : placed)
             votes.Add(Nearness(photo, shift));
@@ -153,10 +153,12 @@ std::optional<int> NumberedExposures::FindShift(std::span<const NumberedPhoto> p
         });
     }
 
-    // The photos lie within the flight. When the camera began anew, a last line may be lost.
+    // The photos lie within the flight. Its last line may be lost, unless they are as many as all.
+    const bool mayLackLine = last - first + 1 < m_last;
     if (shifts.size() > 1 && areItsOwn)
         std::erase_if(shifts, [&](int shift) {
-            return shift < 0 || shift >= std::max(first, 1) || last - shift > m_last + (shift == 0);
+            return shift < 0 || shift >= std::max(first, 1) ||
+                   last - shift > m_last + (shift == 0 || mayLackLine);
         });
     return shifts.size() == 1 ? std::optional(shifts.front()) : std::nullopt;
 }

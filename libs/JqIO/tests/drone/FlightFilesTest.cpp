@@ -112,16 +112,16 @@ TEST_F(FlightFiles, FindsTheGimbalAnglesOnlyInAWholeJpegHead)
                         "a.jpg", start + XmpSegment(PlaceAttributes(30.5, -114.25, longitude) +
                                                     attributes))),
                     testing::FieldsAre("M3E", 12.3, -90, 0, true, 30.5, -114.25, testing::IsNan()));
-    const QByteArray times("2024:05:02 08:00:00\0"
-                           "2024:05:01 10:00:01",
-                           39), // edited a day later
-        noTimes("2024:05:01 1\0"
-                "0000:00:00 00:00:00",
-                32);
-    EXPECT_EQ(ReadXmpGimbalAngles(folder.write("a.jpg", start + ExifSegment(times))).takenAt,
-              1714557601); // UTC stands for the drone's clock
-    EXPECT_THAT(ReadXmpGimbalAngles(folder.write("a.jpg", start + ExifSegment(noTimes))).takenAt,
-                testing::IsNan());
+    const std::pair<QByteArray, double> times[] = {
+        {"2024:05:01 10:00:01", 1714557601}, // as if the drone's clock were UTC
+        {QByteArray("2024:05:02 08:00:00") + '\0' + "2024:05:01 10:00:01", 1714557601}, // edited
+        {"0000:00:00 00:00:00", NAN},
+        {"2024:05:01 10:00", NAN},
+    };
+    for (const auto& [text, seconds] : times)
+        EXPECT_THAT(ReadXmpGimbalAngles(folder.write("a.jpg", start + ExifSegment(text))).takenAt,
+                    testing::NanSensitiveDoubleEq(seconds))
+            << text.toStdString();
 
     const std::pair<const char*, QByteArray> unreadable[] = {
         {"no JPEG", "PN" + xmp},

@@ -15,7 +15,7 @@ struct FlightPhotos {
 };
 
 inline constexpr char UnpairedPhotosText[] =
-    "照片自带的位置、文件名中的时间和序号都不能确定照片属于哪次曝光，已跳过该架次。"
+    "照片的位置、拍摄时间和序号都不能确定照片属于哪次曝光，已跳过该架次。"
     "请从存储卡重新复制该架次的全部照片，单独放在一个文件夹里，不要改名，再计算一次";
 
 /// Finds each flight's own photos. One that two flights would take goes to the one that its name

@@ -108,7 +108,8 @@ TEST(SimulatedCards, EachPhotoGetsItsOwnExposureOrNone)
         const Counts hub = Judge(card, byHub), bastolin = Judge(card, byBastolin);
         EXPECT_EQ(hub.wrong, 0);
         EXPECT_EQ(bastolin.wrong, 0);
-        if (habits.tellByPlaces()) {
+        const bool areMany = card.photos.size() > 20 && !habits.endsShort;
+        if (habits.tellByPlaces() && areMany) {
             EXPECT_LE(hub.missing, habits.flights * habits.lost() * habits.lenses * 2);
         }
         // One photo of each exposure, from the MRK file's own folder.
@@ -126,11 +127,9 @@ TEST(SimulatedCards, EachPhotoGetsItsOwnExposureOrNone)
               << bastolinSum.missing << '\n';
 }
 
-/// Each card could pass for a plain one whose first photo belongs to the first exposure that is
-/// left.
+/// By their numbers alone, the first photos that are left would get the first exposures.
 TEST(SimulatedCards, TimesTellWhereNumbersFitByChance)
 {
-    constexpr auto Plain = CardHabits::Plain;
     const struct {
         const char* name;
         CardHabits habits;
@@ -142,7 +141,7 @@ TEST(SimulatedCards, TimesTellWhereNumbersFitByChance)
          {.flights = 2, .isOneFolder = true, .deletedFirst = 12, .endsShort = true}},
     };
     for (auto [name, habits] : cases) {
-        habits.names = Plain;
+        habits.names = CardHabits::Plain;
         habits.hasPlaces = false;
         habits.hasTimes = true;
         const SimulatedCard card(habits, 2);
