@@ -107,9 +107,10 @@ std::optional<float> NumberedExposures::Nearness(const NumberedPhoto& photo, int
 
 bool NumberedExposures::IsOnTheWay(const NumberedPhoto& photo) const
 {
-    return std::ranges::any_of(m_slots, [&](const DjiMrkExposure* exposure) {
-        return exposure && DistanceWithinFar(*exposure, photo) < Far;
-    });
+    const bool isPlaced = std::isfinite(photo.record.latitude);
+    return isPlaced && std::ranges::any_of(m_slots, [&](const DjiMrkExposure* exposure) {
+               return exposure && DistanceWithinFar(*exposure, photo) < Far;
+           });
 }
 
 std::optional<int> NumberedExposures::FindShift(std::span<const NumberedPhoto> photos,
