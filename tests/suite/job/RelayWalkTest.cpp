@@ -17,6 +17,7 @@
 #include "tables/LocalTableFileRepository.h"
 #include "window/GnssStateController.h"
 
+#include <QApplication>
 #include <QComboBox>
 #include <QLineEdit>
 #include <QRegularExpression>

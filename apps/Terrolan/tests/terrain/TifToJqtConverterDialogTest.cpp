@@ -6,6 +6,7 @@
 #include "terrain/LocalTerrainConversionWorkflow.h"
 #include "terrain/TerrainConversionPlan.h"
 
+#include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QProgressBar>
 
