@@ -21,6 +21,7 @@
 #include <csignal>
 #include <dlfcn.h>
 #include <filesystem>
+#include <mutex>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -35,6 +36,7 @@ namespace {
 enum class Mishap { None, Kill, PowerCut, FullDisk, NoLinks, NoRenames };
 Mishap mishap = Mishap::None;
 int stepsLeft = 0;
+std::recursive_mutex oneStep; // a power cut strikes all threads at once
 
 /// What a power cut takes: all that a program has written to a file since it last flushed it.
 struct UnflushedWrites {
@@ -67,6 +69,7 @@ struct UnflushedWrites {
 template <class Result, class... Arguments>
 Result DiskStep(const char* function, bool needsSpace, Arguments... arguments)
 {
+    const std::lock_guard lock(oneStep);
     if ((mishap == Mishap::Kill || mishap == Mishap::PowerCut) && stepsLeft-- <= 0) {
         if (std::exchange(mishap, Mishap::None) == Mishap::PowerCut)
             unflushed.Lose();
@@ -93,6 +96,7 @@ extern "C" {
 
 ssize_t write(int file, const void* bytes, size_t size)
 {
+    const std::lock_guard lock(oneStep);
     if (mishap == Mishap::PowerCut)
         unflushed.Note(file, false);
     return DiskStep<ssize_t>("write", true, file, bytes, size);
@@ -100,6 +104,7 @@ ssize_t write(int file, const void* bytes, size_t size)
 
 int fsync(int file)
 {
+    const std::lock_guard lock(oneStep);
     const int result = DiskStep<int>("fsync", false, file);
     unflushed.Note(file, true);
     return result;
@@ -107,6 +112,7 @@ int fsync(int file)
 
 ssize_t pwrite64(int file, const void* bytes, size_t size, off64_t offset)
 {
+    const std::lock_guard lock(oneStep);
     if (mishap == Mishap::PowerCut)
         unflushed.Note(file, false);
     return DiskStep<ssize_t>("pwrite64", true, file, bytes, size, offset);

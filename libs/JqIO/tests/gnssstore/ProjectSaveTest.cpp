@@ -1,4 +1,5 @@
 #include "ErrorOf.h"
+#include "FindRecord.h"
 #include "ProjectMaker.h"
 #include "gnss/store/GnssCacheIO.h"
 #include "gnss/store/ProcessingDirectory.h"
@@ -428,6 +429,25 @@ TEST_F(ProjectSave, WaitsForAnotherSaveAndThenGivesUp)
     EXPECT_EQ(Refusal(), "工程数据正在更新，请稍后重试");
     Open(path);
     EXPECT_TRUE(QFile::exists(running));
+}
+
+TEST_F(ProjectSave, EachOfManyTasksKeepsItsOwnOutputs)
+{
+    for (const QByteArray round : {"first ", "second "}) {
+        for (int i = 0; i < 100; ++i)
+            RunTask(project, "T" + std::to_string(i),
+                    {{"solution.pos", round + QByteArray::number(i)}, {"worker.log", round}});
+        project = SaveAndOpen(path, project);
+        for (int i = 0; i < 100; ++i) {
+            const auto* task =
+                JqShared::FindRecord(project.tasks, &BaselineTask::id, "T" + std::to_string(i));
+            ASSERT_TRUE(task);
+            const QString name = ToQString(task->outputKey);
+            EXPECT_EQ(JqTest::ReadBytes(folder.Path("solutions/" + name + ".solution.pos")),
+                      round + QByteArray::number(i));
+            EXPECT_EQ(JqTest::ReadBytes(folder.Path("logs/" + name + ".worker.log")), round);
+        }
+    }
 }
 
 TEST_F(ProjectSave, OnlyARunningProcessHoldsALock)

@@ -31,6 +31,10 @@ void TakeStoredState(Project& project, const ProjectFolder& folder, std::string 
     project.saveId = std::move(saveId);
     project.independentCaches.clear();
     project.runtimeHandles.clear();
+    for (BaselineTask& task : project.tasks) {
+        task.outputDirectoryHandle.reset();
+        task.lastAttemptDirectoryHandle.reset();
+    }
     // An empty working cache, with the lock that says that the project is open, serves on.
     const bool isSameFile = project.projectFilePath == path && project.workspaceHandle;
     if (!isSameFile || QFile::exists(ToQString(project.workingCachePath)))
@@ -80,8 +84,7 @@ void WriteClassifiedProject(ProjectWriteTransaction& transaction, const ProjectF
 
     WriteProjectCaches(save, project, progress);
     RelocateReferencedFiles(save, project);
-    for (BaselineTask& task : project.tasks)
-        MigrateTaskOutputs(save, task);
+    MigrateTaskOutputs(save, project.tasks);
 
     ResolveProcessingPaths(project, target.FilePath().toStdString(), true);
     const StoredProject stored{ProjectToJson(project), JqShared::NewUuid().toStdString()};

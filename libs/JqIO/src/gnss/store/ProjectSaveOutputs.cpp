@@ -3,6 +3,7 @@
 #include "gnss/store/ProjectContainer.h"
 #include "gnss/store/ProjectDocument.h"
 #include "gnss/store/ProjectSaveSteps.h"
+#include "jobs/ParallelFor.h"
 #include "text/NewUuid.h"
 #include "text/Utf8.h"
 
@@ -95,6 +96,7 @@ public:
                                                    directory == m_save.source.Path("logs"));
         if (filed && m_save.inPlace && m_oldKey == m_newKey) {
             // Checked when they were filed. Every edit is a save, so none of them is opened again.
+            const std::lock_guard lock(m_save.keptMutex);
             (pass == Pass::Logs ? m_save.keptLogs : m_save.keptSolutions).insert(m_newKey);
             return;
         }
@@ -139,6 +141,7 @@ private:
     QString Keep(const QString& outputName)
     {
         const QString name = ClassifyWorkerOutput(outputName) + '/' + m_newKey + '.' + outputName;
+        const std::lock_guard lock(m_save.keptMutex);
         m_save.kept.insert(name);
         return name;
     }
@@ -186,6 +189,25 @@ private:
     bool m_solutionChanged = false;
 };
 
+void MigrateOutputsOf(BaselineTask& task, SaveContext& save)
+{
+    OutputMigration migration(save, task);
+    if (task.hasResult)
+        migration.Migrate(task.outputDirectory, Pass::Solutions);
+    migration.Migrate(task.lastAttemptDirectory.empty() ? task.outputDirectory
+                                                        : task.lastAttemptDirectory,
+                      Pass::Logs);
+
+    if (!task.outputDirectory.empty())
+        task.outputDirectory = save.target.Path("solutions").toStdString();
+    if (!task.lastAttemptDirectory.empty())
+        task.lastAttemptDirectory = save.target.Path("logs").toStdString();
+    task.outputKey = migration.NewKey().toStdString();
+    // Photo positions are outdated by a new version, so the logs of a failed run don't make one.
+    if (migration.SolutionChanged())
+        task.outputVersion = JqShared::NewUuid().toStdString();
+}
+
 /// The outputs of each task when the file holds another save than this one. Nothing is known of a
 /// damaged file, and that must not keep the project from being saved elsewhere.
 std::optional<std::map<std::string, std::string>> ReadVersionsOfOtherSave(const QString& file,
@@ -232,25 +254,11 @@ void LeaveOutputsOfOtherRuns(const SaveContext& save, JqDomain::Gnss::Project& p
     }
 }
 
-void MigrateTaskOutputs(SaveContext& save, BaselineTask& task)
+void MigrateTaskOutputs(SaveContext& save, std::vector<BaselineTask>& tasks)
 {
-    OutputMigration migration(save, task);
-    if (task.hasResult)
-        migration.Migrate(task.outputDirectory, Pass::Solutions);
-    migration.Migrate(task.lastAttemptDirectory.empty() ? task.outputDirectory
-                                                        : task.lastAttemptDirectory,
-                      Pass::Logs);
-
-    if (!task.outputDirectory.empty())
-        task.outputDirectory = save.target.Path("solutions").toStdString();
-    if (!task.lastAttemptDirectory.empty())
-        task.lastAttemptDirectory = save.target.Path("logs").toStdString();
-    task.outputKey = migration.NewKey().toStdString();
-    // Photo positions are outdated by a new version, so the logs of a failed run don't make one.
-    if (migration.SolutionChanged())
-        task.outputVersion = JqShared::NewUuid().toStdString();
-    task.outputDirectoryHandle.reset();
-    task.lastAttemptDirectoryHandle.reset();
+    JqShared::ParallelFor(
+        tasks.size(), JqShared::HardwareThreads(),
+        [&](std::size_t index, unsigned) { MigrateOutputsOf(tasks[index], save); });
 }
 
 QStringList FindStaleFiles(const SaveContext& save)

@@ -6,6 +6,8 @@
 
 #include <QSet>
 
+#include <mutex>
+
 // The steps of WriteProject that put files into the work folders. Failures are thrown.
 namespace JqIO::Gnss {
 
@@ -21,6 +23,7 @@ struct SaveContext {
     // Tasks whose filed outputs stay as they are, by output key. There may be thousands.
     QSet<QString> keptSolutions;
     QSet<QString> keptLogs;
+    std::mutex keptMutex; // of these three, while several threads file outputs
 };
 
 /// Gives each asset a cache file of its own. Those that are saved already are only looked at.
@@ -35,8 +38,8 @@ void RelocateReferencedFiles(SaveContext& save, JqDomain::Gnss::Project& project
 /// that was solved there has the files of that run now, and leaves them behind.
 void LeaveOutputsOfOtherRuns(const SaveContext& save, JqDomain::Gnss::Project& project);
 
-/// Files the task's accepted solution and the logs of its last run, and points the task at them.
-void MigrateTaskOutputs(SaveContext& save, JqDomain::Gnss::BaselineTask& task);
+/// Files each task's accepted solution and the logs of its last run, and points the task at them.
+void MigrateTaskOutputs(SaveContext& save, std::vector<JqDomain::Gnss::BaselineTask>& tasks);
 
 /// After all other steps: the files of the index that the saved project doesn't need.
 QStringList FindStaleFiles(const SaveContext& save);

@@ -107,12 +107,13 @@ void ProjectWriteTransaction::CopyInto(const QString& source, const QString& nam
 {
     if (QFileInfo(source).absoluteFilePath() == m_folder.Path(name))
         return;
-    const QString scratch = NewScratchPath();
+    QString file = source;
     // What a finished program has left in "temp" is never written again: it needs no second place.
-    if (QFileInfo(source).isSymLink() || !source.startsWith(m_folder.Path("temp/")) ||
-        ::link(QFile::encodeName(source), QFile::encodeName(scratch)) != 0)
-        CopyProjectFile(source, scratch, m_folder.Path(name), progress);
-    MoveInto(scratch, name);
+    if (QFileInfo(source).isSymLink() || !source.startsWith(m_folder.Path("temp/"))) {
+        file = NewScratchPath();
+        CopyProjectFile(source, file, m_folder.Path(name), progress);
+    }
+    MoveInto(file, name);
     if (progress)
         progress(100);
 }
@@ -121,6 +122,7 @@ void ProjectWriteTransaction::MoveInto(const QString& scratchPath, const QString
 {
     if (!m_folder.Owns(name))
         ThrowRuntimeError("工程文件操作越界：" + name);
+    const std::lock_guard lock(m_mutex);
     m_prepared[name] = scratchPath;
 }
 
@@ -167,29 +169,44 @@ void ProjectWriteTransaction::FlushJournal()
         ThrowWriteFailure(m_folder.Directory(), "工程数据写入失败：" + m_journal.fileName());
 }
 
+void ProjectWriteTransaction::Place(QString file, const QString& name)
+{
+    const QString path = m_folder.Path(name);
+    const auto flush = [&] {
+        if (!FlushToDisk(file))
+            ThrowWriteFailure(path, "工程数据写入失败：" + path);
+    };
+    flush();
+    if (!file.startsWith(m_commitFolder)) { // it stays there as well
+        if (m_backups.at(name).isEmpty() &&
+            ::link(QFile::encodeName(file), QFile::encodeName(path)) == 0)
+            return;
+        const QString source = std::exchange(file, NewScratchPath());
+        if (::link(QFile::encodeName(source), QFile::encodeName(file)) != 0) {
+            CopyProjectFile(source, file, path, {});
+            flush();
+        }
+    }
+    if (!ReplaceUnflushed(file, path))
+        ThrowWriteFailure(path, "工程数据提交失败：" + path);
+}
+
 void ProjectWriteTransaction::PutInPlace()
 {
-    constexpr unsigned Together = 16; // one by one, thousands of small files take many seconds
-    const std::vector<std::pair<QString, QString>> files(m_prepared.begin(), m_prepared.end());
-    JqShared::ParallelFor(files.size(), Together, [&](std::size_t index, unsigned) {
-        const auto& [name, scratch] = files[index];
-        if (!FlushToDisk(scratch))
-            ThrowWriteFailure(m_folder.Path(name), "工程数据写入失败：" + m_folder.Path(name));
-    });
-
-    for (const auto& [name, scratch] : files)
+    std::set<QString> folders;
+    for (const auto& [name, file] : m_prepared) {
         BackUp(name);
+        folders.insert(QFileInfo(m_folder.Path(name)).path());
+    }
     // If a power cut loses the line of a new file, the old project merely has a file too many.
     if (std::ranges::any_of(m_backups, [](const auto& entry) { return !entry.second.isEmpty(); }))
         FlushJournal();
 
-    std::set<QString> folders;
-    for (const auto& [name, scratch] : files) {
-        const QString path = m_folder.Path(name);
-        if (!ReplaceUnflushed(scratch, path))
-            ThrowWriteFailure(path, "工程数据提交失败：" + path);
-        folders.insert(QFileInfo(path).path());
-    }
+    constexpr unsigned Together = 16; // one by one, thousands of small files take many seconds
+    const std::vector<std::pair<QString, QString>> files(m_prepared.begin(), m_prepared.end());
+    JqShared::ParallelFor(files.size(), Together, [&](std::size_t index, unsigned) {
+        Place(files[index].second, files[index].first);
+    });
     for (const QString& folder : folders)
         FlushToDisk(folder); // as ReplaceFile does
 }

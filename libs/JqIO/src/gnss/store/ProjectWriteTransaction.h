@@ -7,7 +7,9 @@
 #include <QJsonObject>
 #include <QLockFile>
 
+#include <atomic>
 #include <functional>
+#include <mutex>
 
 namespace JqIO::Gnss {
 
@@ -28,9 +30,11 @@ public:
     /// A free name for a file that `MoveInto` will take.
     QString NewScratchPath();
 
-    /// Each of these prepares a project file, which takes its place with the commit.
+    /// Each of these prepares a project file, which takes its place with the commit. Any thread may
+    /// call them.
     void WriteBytes(const QByteArray& bytes, const QString& name);
     /// Does nothing when the source is that very file. Refuses a source that is a symbolic link.
+    /// What lies in the project's "temp" must stay there until the commit.
     void CopyInto(const QString& source, const QString& name, const PercentCallback& progress = {});
     void MoveInto(const QString& scratchPath, const QString& name);
 
@@ -55,6 +59,7 @@ private:
     void BackUp(const QString& name);
     void AppendToJournal(const QJsonObject& line);
     void FlushJournal();
+    void Place(QString file, const QString& name);
     /// Nothing of it may lag behind the commit: a power cut then costs no saved file.
     void PutInPlace();
 
@@ -62,8 +67,9 @@ private:
     QLockFile m_lock;
     QString m_commitFolder;
     QFile m_journal;
-    int m_scratchCount = 0;
-    std::map<QString, QString> m_prepared; // project file -> the scratch file that becomes it
+    std::atomic<int> m_scratchCount = 0;
+    std::mutex m_mutex;                    // of the next
+    std::map<QString, QString> m_prepared; // project file -> the file that becomes it
     Backups m_backups;
     bool m_ended = false;
 };
