@@ -120,7 +120,10 @@ QStringList GnssBaselineRunController::requestedTaskIds(const BaselineRunRequest
 void GnssBaselineRunController::startJob(const Run& run)
 {
     auto work = [this, project = m_state.project(), ids = ToUtf8List(run.taskIds),
-                 processor = m_processor](const JqShared::JobControl& control) {
+                 processor = m_processor,
+                 cleaning = m_cleaning](const JqShared::JobControl& control) {
+        if (cleaning.valid())
+            cleaning.wait();
         const auto progress = [&](const std::vector<std::string>& taskIds, const std::string& state,
                                   int percent, const std::string& phase) {
             control.post(std::bind_front(&GnssBaselineRunController::onProgress, this,
@@ -240,7 +243,7 @@ void GnssBaselineRunController::onFinished(const Run& run, Outcome outcome)
         run.request.finished(complete);
 }
 
-// Returns the error text. The results end here, and with them the locks on their tasks.
+// Returns the error text.
 QString GnssBaselineRunController::acceptResults(const Run& run, Outcome outcome)
 {
     if (!outcome.message.empty())
@@ -261,9 +264,10 @@ QString GnssBaselineRunController::acceptResults(const Run& run, Outcome outcome
     bool taken = false;
     const QString error = ToQString(m_context.jobs.await([&](auto& controller) {
         taken = controller.AcceptBatchResults(outcome.results, run.revision);
-        outcome.results.clear(); // removes the folders of thousands of runs
         return controller.LastError();
     }));
+    // The folders of thousands of runs go with them. Nobody has to wait for that.
+    m_cleaning = std::async([results = std::move(outcome.results)]() mutable { results.clear(); });
     if (error.isEmpty())
         return taken ? QString() : "工程已变化，本次处理结果未能保存，请重新处理。";
     return taken ? "解算结果已保留在本窗口，但尚未存入工程：" + error : error;

@@ -5,6 +5,8 @@
 
 #include <QPointer>
 
+#include <future>
+
 namespace DuVazuVa {
 
 class GnssBaselineProgressDialog;
@@ -50,6 +52,8 @@ private:
     GnssStateController& m_state;
     JqWorkflow::TaskGroupProcessor m_processor = JqService::Gnss::ProcessTaskGroup;
     QPointer<GnssBaselineProgressDialog> m_dialog;
+    std::shared_future<void>
+        m_cleaning; // removes what the last run has left; its tasks stay locked
 };
 
 } // namespace DuVazuVa
