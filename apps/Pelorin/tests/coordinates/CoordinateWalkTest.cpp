@@ -115,19 +115,16 @@ private:
         step("导入计算点", 3, [this] { runWithFile("导入计算点", any(pointFiles)); });
         step("导入", 3, [this] { importExisting("导入", any(routeFiles)); });
         step("导入参数", 3, [this] { importExisting("导入参数", any(setFiles)); });
-        step("应用于本项目", [this] {
-            if (isEnabled("应用于本项目")) {
-                answerForAnEarlierFit();
-                run("应用于本项目");
-                applied = set();
-            }
+        step("应用于本项目", 2, [this] {
+            if (!isEnabled("应用于本项目"))
+                return;
+            answerForAnEarlierFit();
+            run("应用于本项目");
+            applied = set();
+            if (oneIn(2))
+                startAgain();
         });
-        step("重启", [this] {
-            restart();
-            tableInverse = singleInverse = false;
-            EXPECT_EQ(bool(panel().parameters()), bool(applied));
-            EXPECT_TRUE(!applied || set() == *applied);
-        });
+        step("重启", [this] { startAgain(); });
         step("参数另存为", [this] {
             if (isEnabled("参数另存为"))
                 answerForAnEarlierFit();
@@ -168,6 +165,14 @@ private:
             step("改 " + table->objectName().toStdString(), 3, [this, name = table->objectName()] {
                 editCell(*window->findChild<PointTable*>(name));
             });
+    }
+
+    void startAgain()
+    {
+        note("重启");
+        restart();
+        tableInverse = singleInverse = false;
+        EXPECT_TRUE(!applied || panel().lastAdopted().set == *applied);
     }
 
     void runIfEnabled(const QString& command)
