@@ -146,6 +146,7 @@ private:
             done(project().OpenProject(path));
         });
         command("投影面", 3, [this] { checkPlanes(); });
+        command("参数转换", 3, [this] { convertFreeNetwork(); });
         command("删除控制点", 1, [this] {
             if (project().Project().controls.empty())
                 return;
@@ -483,6 +484,35 @@ private:
             expectOnPlane("T47", name, {moved.x, moved.y}, plane);
             expectNear("T47 高程 " + name, moved.z, saysEllipsoidal ? from[2] : local(name)[2],
                        HeightLimit);
+        }
+    }
+
+    /// Onto the known points, and into a file.
+    void convertFreeNetwork()
+    {
+        if (oneIn(2))
+            done(project().SetControlConstraints({.targetVertical = true}));
+        if (!project().HasCurrentResult(AdjustmentMode::Free))
+            adjust(AdjustmentMode::Free);
+        const auto result = Controller::ComputeParameterConversion(
+            project().Project(), project().Result(AdjustmentMode::Free), project().Revision());
+        done(result.message);
+        const auto csv = folder.utf8Path("参数转换.csv");
+        if (!result.valid || !done(project().ExportParameterConversion(csv, result)))
+            return;
+        const auto table = JqIO::LocalTableFileRepository::Read(csv).cells;
+        const auto isHeader = [](const auto& cells) { return cells[0] == "点号"; };
+        auto row = std::ranges::find_if(table, isHeader);
+        ASSERT_NE(row, table.end());
+        while (++row != table.end() && row->at(0) != "共同点") {
+            const auto name = row->at(0);
+            const auto truth = local(name);
+            expectNear(
+                "参数转换 X Y " + name,
+                std::hypot(std::stod(row->at(1)) - truth[0], std::stod(row->at(2)) - truth[1]), 0,
+                PlaneLimit);
+            if (!row->at(3).empty())
+                expectNear("参数转换 高程 " + name, std::stod(row->at(3)), truth[2], HeightLimit);
         }
     }
 
