@@ -76,4 +76,20 @@ void ConvertInSarvelt(const QString& model, const Conversion& conversion)
     Convert(FrontPage(window), conversion, "OSGB转换：完成转换");
 }
 
+void ExportCloudInSarvelt(const QString& model, const QString& outputFolder)
+{
+    Sarvelt::OsgbToolDialog window;
+    window.showExportPage();
+    const QWidget& page = FrontPage(window);
+    ModalAnswers answers;
+    answers.choose(model).choose(outputFolder);
+    pressBeside(page, "输入目录：");
+    pressBeside(page, "输出目录：");
+    selectEntry(page, "输出类型：", "仅点云");
+    press(page, "开始转换");
+    Require(waitUntil([&] { return button(page, "开始转换")->isEnabled(); }), "it never ends");
+    Require(showsText(page, "LAS 输出"), "no cloud");
+    JqShared::OpenLastDirectorySettings().clear();
+}
+
 } // namespace JqTest

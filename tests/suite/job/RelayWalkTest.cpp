@@ -365,7 +365,12 @@ private:
         convertOnSite([this](const DroneSite& site, const Conversion& conversion) {
             site.writeModel(folder.path("模型"));
             ConvertInSarvelt(folder.path("模型"), conversion);
-            return MarkInModel(conversion.outputFolder);
+            if (oneIn(2))
+                return MarkInModel(conversion.outputFolder);
+            note("导出点云");
+            const TempFolder cloud;
+            ExportCloudInSarvelt(conversion.outputFolder, cloud.path());
+            return MarkInCloud(cloud.path("output.las"));
         });
     }
 

@@ -28,6 +28,8 @@ enum class RasterKind { Photo, Surface };
 void ConvertInDrusket(const QString& raster, RasterKind kind, const Conversion& conversion);
 void ConvertInLumivex(const QString& cloud, const Conversion& conversion);
 void ConvertInSarvelt(const QString& model, const Conversion& conversion);
+/// Writes the model's vertices as output.las.
+void ExportCloudInSarvelt(const QString& model, const QString& outputFolder);
 
 struct Products {
     QString photo, surface, cloud, model;
