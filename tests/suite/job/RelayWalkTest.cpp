@@ -398,7 +398,7 @@ private:
 
 TEST(RelayWalk, MarksArriveAsTheyLeft)
 {
-    TakeWalks<RelayDay>({.walks = 4, .steps = 12});
+    TakeWalks<RelayDay>({.walks = 5, .steps = 12});
 }
 
 } // namespace

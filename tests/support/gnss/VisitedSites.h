@@ -6,6 +6,7 @@
 
 #include <QDateTime>
 
+#include <map>
 #include <string>
 #include <vector>
 
@@ -56,6 +57,7 @@ struct Stay {
 /// On a site of its own, while a rover records.
 struct RecordPoint : Stay {
     std::string name;
+    double pole = 0; // up to the antenna, as it was entered
 };
 
 inline QByteArray HeaderLine(const QString& content, const QByteArray& label)
@@ -109,9 +111,42 @@ inline QByteArray RoverFile(int session, const std::vector<RecordPoint>& points)
                        Epoch(Native, start * 1000);
     for (const RecordPoint& point : points)
         bytes += PointStart(point.start, QByteArray::fromStdString(point.name)) +
-                 PointHeight(point.start, 3, float(point.height - *Antenna.bottomToPhaseCenter)) +
+                 PointHeight(point.start, 3, float(point.pole)) +
                  PointEnd(point.start + point.length, point.length);
     return bytes + Epoch(Native, (start + 3000) * 1000);
+}
+
+inline QString MetresOf(const Triple& vector)
+{
+    return QString::asprintf("%.4f,%.4f,%.4f", vector[0], vector[1], vector[2]);
+}
+
+inline QByteArray ControlFile(const std::map<std::string, Triple>& places)
+{
+    QString text = "#frame=CGCS2000\n#epoch=2024\nid,x,y,z,mode,sigma_h,sigma_v,horizontal,"
+                   "vertical,source,precision_source\n";
+    for (const auto& [name, place] : places)
+        text += QString("%1,%2,weighted,0.005,0.01,1,1,,\n").arg(name.c_str(), MetresOf(place));
+    return text.toUtf8();
+}
+
+/// From another program's file, which names its stations as they were called then.
+struct ImportedBaseline {
+    std::string fromName, toName;
+    int from = 0, to = 0;
+    Triple side{};
+};
+
+/// The baselines by their ids.
+inline QByteArray BaselineFile(const std::map<std::string, ImportedBaseline>& baselines)
+{
+    QString text = "#frame=CGCS2000\n#epoch=2024\n"
+                   "id,from,to,dx,dy,dz,cxx,cxy,cxz,cyy,cyz,czz\n";
+    for (const auto& [id, baseline] : baselines)
+        text += QString("%1,%2,%3,%4,4e-6,0,0,9e-6,0,4e-6\n")
+                    .arg(id.c_str(), baseline.fromName.c_str(), baseline.toName.c_str(),
+                         MetresOf(baseline.side));
+    return text.toUtf8();
 }
 
 } // namespace VisitedSites

@@ -21,20 +21,13 @@ using JqShared::Require;
 
 namespace {
 
-/// From another program's file, which names its stations as they were called then.
-struct ImportedBaseline {
-    std::string fromName, toName;
-    int from = 0, to = 0;
-    Triple side{};
-};
-
 /// What the surveyor knows of the project.
 struct Knowledge {
     struct File {
         std::size_t recording;
         std::string station;
         double height; // as it was entered
-        bool typed = false;
+        std::optional<std::pair<AntennaHeightMethod, double>> taped = {};
     };
     std::map<std::string, File> files; // by id
     std::map<std::string, std::vector<RecordPoint>> rovers;
@@ -73,6 +66,7 @@ private:
         step("再次导入观测", [this] { importAgain(); });
         step("改正文件头的天线高，再导入", 2, [this] { correctHeader(); });
         step("改量高", 4, [this] { measureAgain(); });
+        step("改正天线参数", 2, [this] { correctAntenna(); });
         step("改点号", 2, [this] { rename(); });
         step("删除观测", [this] {
             if (project().files.empty())
@@ -185,7 +179,7 @@ private:
         Recording& recording = recordings[entry.recording];
         recording.inHeader = recording.height;
         write(recording);
-        if (import({recording.path}) && !entry.typed)
+        if (import({recording.path}) && !entry.taped)
             entry.height = recording.inHeader;
     }
 
@@ -196,18 +190,43 @@ private:
             return;
         auto& entry = known.files.at(file->id);
         const double height = recordings[entry.recording].height + (oneIn(4) ? 0.1 : 0);
-        const double bottom = height - *Antenna.bottomToPhaseCenter;
+        const double bottom = height - *antenna.bottomToPhaseCenter;
         const auto [method, taped] = any(std::array{
             std::pair(AntennaHeightMethod::PhaseCenter, height),
             std::pair(AntennaHeightMethod::Bottom, bottom),
-            std::pair(AntennaHeightMethod::Slant, std::hypot(bottom, *Antenna.slantRadius))});
+            std::pair(AntennaHeightMethod::Slant, std::hypot(bottom, *antenna.slantRadius))});
         note(QString::fromStdString(entry.station));
         auto edited = *file;
-        JqService::Gnss::ApplyMeasuredAntennaHeight(edited, &Antenna, method, taped, true);
+        JqService::Gnss::ApplyMeasuredAntennaHeight(edited, &antenna, method, taped, true);
         if (done(controller->UpdateObservationFile(edited, false))) {
             entry.height = height;
-            entry.typed = true;
+            entry.taped = {method, taped};
         }
+    }
+
+    /// In the library; the project follows where a height was taped to the antenna.
+    void correctAntenna()
+    {
+        const auto before = antenna;
+        antenna.bottomToPhaseCenter = any(std::array{0.125, 0.125, 0.14});
+        if (antenna == before)
+            return;
+        for (const auto& [model, ids] :
+             JqService::Gnss::FindCorrectedAntennas(project().files, {before}, {antenna}))
+            ASSERT_TRUE(done(controller->SetObservationAntennaModel(ids, model)));
+        for (auto& [id, entry] : known.files)
+            if (entry.taped)
+                entry.height = phaseCentre(entry.taped->first, entry.taped->second);
+        for (auto& [id, points] : known.rovers)
+            for (RecordPoint& point : points)
+                point.height = phaseCentre(AntennaHeightMethod::Bottom, point.pole);
+    }
+    double phaseCentre(AntennaHeightMethod method, double taped) const
+    {
+        if (method == AntennaHeightMethod::PhaseCenter)
+            return taped;
+        const double out = method == AntennaHeightMethod::Slant ? *antenna.slantRadius : 0;
+        return std::sqrt(taped * taped - out * out) + *antenna.bottomToPhaseCenter;
     }
 
     /// All files of a site get its new name.
@@ -238,9 +257,13 @@ private:
         const int session = recordings[pick(recordings.size())].session;
         std::vector<RecordPoint> points;
         for (int i = 0; i < 2; ++i) {
-            const double height = 1.8 + 0.001 * double(pick(200));
-            const Stay stay{++sites, StartOfSession(session) + 360 + 600 * i, 30, height, height};
-            points.emplace_back(stay, "K" + std::to_string(sites));
+            const double pole = 1.675 + 0.001 * double(pick(200));
+            const Stay stay{.site = ++sites,
+                            .start = StartOfSession(session) + 360 + 600 * i,
+                            .length = 30,
+                            .truth = pole + *Antenna.bottomToPhaseCenter,
+                            .height = phaseCentre(AntennaHeightMethod::Bottom, pole)};
+            points.emplace_back(stay, "K" + std::to_string(sites), pole);
         }
         const auto place = PlaceOf(sites);
         const auto file = folder
@@ -257,9 +280,9 @@ private:
         const auto added = std::ranges::find(project().files, file, &ObservationFile::path);
         ASSERT_NE(added, project().files.end());
         const std::string id = added->id;
-        known.rovers[id] = points;
         // The points keep the heights that were entered in the field.
-        EXPECT_EQ(controller->BatchUpdateObservations({id}, {}, Antenna,
+        known.rovers[id] = points;
+        EXPECT_EQ(controller->BatchUpdateObservations({id}, {}, antenna,
                                                       AntennaHeightMethod::Bottom, 1.7),
                   "");
     }
@@ -274,11 +297,12 @@ private:
         const auto index = pick(points.size());
         RecordPoint& point = points[index];
         const std::string name = oneIn(2) ? point.name : "R" + std::to_string(++names);
-        const double taped = point.truth - *Antenna.bottomToPhaseCenter + (oneIn(2) ? 0.1 : 0);
+        const double pole = point.truth - *Antenna.bottomToPhaseCenter + (oneIn(2) ? 0.1 : 0);
         note(QString::fromStdString(point.name + "→" + name));
-        if (done(controller->EditRecordPoint(id, int(index) + 1, name, taped))) {
+        if (done(controller->EditRecordPoint(id, int(index) + 1, name, pole))) {
             point.name = name;
-            point.height = taped + *Antenna.bottomToPhaseCenter;
+            point.pole = pole;
+            point.height = phaseCentre(AntennaHeightMethod::Bottom, pole);
         }
     }
 
@@ -287,8 +311,6 @@ private:
     void importBaselines()
     {
         const int first = int(pick(SiteCount)), step = 1 + int(pick(SiteCount - 1));
-        QString text = "#frame=CGCS2000\n#epoch=2024\n"
-                       "id,from,to,dx,dy,dz,cxx,cxy,cxz,cyy,cyz,czz\n";
         std::map<std::string, ImportedBaseline> listed;
         for (const int from : {first, (first + step) % SiteCount}) {
             const int to = (from + step) % SiteCount;
@@ -301,13 +323,8 @@ private:
             const auto side = PlaceOf(to) - PlaceOf(from) + noise;
             const auto id = "外" + std::to_string(sides);
             listed[id] = {fromName, toName, from, to, side};
-            text += QString("%1,%2,%3,%4,%5,%6,4e-6,0,0,9e-6,0,4e-6\n")
-                        .arg(id.c_str(), fromName.c_str(), toName.c_str())
-                        .arg(side[0], 0, 'f', 4)
-                        .arg(side[1], 0, 'f', 4)
-                        .arg(side[2], 0, 'f', 4);
         }
-        const auto file = folder.write(QString("外业%1.csv").arg(sides), text.toUtf8());
+        const auto file = folder.write(QString("外业%1.csv").arg(sides), BaselineFile(listed));
         if (!listed.empty() && done(controller->ImportNetworkFile(file.toStdString(), false)))
             known.imported.merge(listed);
     }
@@ -388,22 +405,11 @@ private:
 
     void importControls()
     {
-        QString text = "#frame=CGCS2000\n#epoch=2024\nid,x,y,z,mode,sigma_h,sigma_v,horizontal,"
-                       "vertical,source,precision_source\n";
         std::map<std::string, Triple> listed;
-        for (int site = int(pick(3)); site < SiteCount; site += 2) {
-            const auto name = nameOf(site);
-            if (name.empty())
-                continue;
-            const auto place = PlaceOf(site);
-            listed[name] = place;
-            text += QString("%1,%2,%3,%4,weighted,0.005,0.01,1,1,,\n")
-                        .arg(QString::fromStdString(name))
-                        .arg(place[0], 0, 'f', 4)
-                        .arg(place[1], 0, 'f', 4)
-                        .arg(place[2], 0, 'f', 4);
-        }
-        const auto file = folder.write("控制点.csv", text.toUtf8()).toStdString();
+        for (int site = int(pick(3)); site < SiteCount; site += 2)
+            if (const auto name = nameOf(site); !name.empty())
+                listed[name] = PlaceOf(site);
+        const auto file = folder.write("控制点.csv", ControlFile(listed)).toStdString();
         if (!listed.empty() && done(controller->ImportNetworkFile(file, true)))
             for (const auto& [name, place] : listed)
                 known.controls[name] = place;
@@ -581,17 +587,16 @@ private:
         if (!controller->HasExportableCoordinates(Points))
             return;
         ASSERT_EQ(controller->ExportCoordinates(csv, Points), "");
-        std::map<std::string, double> heights;
+        std::map<std::string, const RecordPoint*> named;
         for (const auto& [id, points] : known.rovers)
             for (const RecordPoint& point : points)
-                heights[point.name] = point.height;
+                named[point.name] = &point;
         const auto table = JqIO::LocalTableFileRepository::Read(csv);
         for (std::size_t row = 1; row < table.cells.size(); ++row) {
             const auto& cells = table.cells[row];
-            const double height = heights.at(cells[0]);
-            expectNear("导出的天线高 " + cells[0], std::stod(cells[9]), height, 1e-4);
-            expectNear("导出的量高 " + cells[0], std::stod(cells[8]),
-                       height - *Antenna.bottomToPhaseCenter, 1e-4);
+            const RecordPoint& point = *named.at(cells[0]);
+            expectNear("导出的量高 " + point.name, std::stod(cells[8]), point.pole, 1e-4);
+            expectNear("导出的天线高 " + point.name, std::stod(cells[9]), point.height, 1e-4);
         }
     }
 
@@ -599,6 +604,7 @@ private:
     ScriptedCacheWorker worker;
     std::string path = folder.utf8Path("甲工程/网.vezevo");
     std::unique_ptr<Controller> controller = std::make_unique<Controller>();
+    AntennaModel antenna = Antenna; // as the library has it
     std::vector<Recording> recordings;
     Knowledge known, saved;
     int sessions = 0, names = 0, moves = 0, sides = 0;
