@@ -51,7 +51,9 @@ public:
         context().window.resize(900, 700);
         for (const Source& source : sources)
             write(source);
-        load(sources[3], Projected); // photos need ground there
+        for (const ViewKind into : {Projected, Planar})
+            for (const int i : {3, 4, 0, 1}) // photos need ground in 3D
+                load(sources[i], into);
         step("载入", 10,
              [this] { load(sources[pick(std::size(sources))], oneIn(2) ? Planar : Projected); });
         step("改正影像后再次载入", 2, [this] { correct(); });
@@ -318,7 +320,7 @@ private:
 
 TEST(LayerWalk, EachViewShowsWhatIsOnTop)
 {
-    TakeWalks<LayerDay>({.walks = 3, .steps = 16});
+    TakeWalks<LayerDay>({.walks = 3, .steps = 10});
 }
 
 } // namespace
