@@ -439,8 +439,9 @@ private:
             if (source.meridian == 0)
                 source.meridian = plane.meridian;
             if (kind == CoordinateKind::Plane && reverses) {
-                ASSERT_TRUE(panel().parameters());
-                const auto back = own(set(), shownPlane(), kind, kind, *given, true);
+                const auto site = panel().planeParameters();
+                ASSERT_TRUE(site);
+                const auto back = own(site.set, shownPlane(), kind, kind, *given, true);
                 given = point ? back : UCoordinatePoint{given->x, given->y, back.z};
             }
             const auto expected = own.deformation(kind, source, plane, *given);
