@@ -58,12 +58,12 @@ public:
     /// Whether enough photos are left whose places tell which exposure each is.
     bool tellsByPlaces() const
     {
-        std::map<const SimulatedCard::Flight*, int> counts;
+        std::map<const SimulatedCard::Flight*, std::set<double>> exposures;
         for (const double second : photos)
-            ++counts[&flightOf(second)];
-        return habits.tellByPlaces() && counts.size() == card.flights.size() &&
-               std::ranges::all_of(counts,
-                                   [](const auto& each) { return each.second >= EnoughPhotos; });
+            exposures[&flightOf(second)].insert(second);
+        return habits.tellByPlaces() && exposures.size() == card.flights.size() &&
+               std::ranges::all_of(
+                   exposures, [](const auto& each) { return each.second.size() >= EnoughPhotos; });
     }
 
     const SimulatedCard::Flight& flightOf(double second) const
@@ -82,7 +82,8 @@ public:
                 std::lerp(before.longitude, after.longitude, second - whole)};
     }
 
-    static constexpr int EnoughPhotos = 35; // of a slow flight, for rough places to tell them apart
+    /// Of a slow flight, for rough places to tell them apart.
+    static constexpr std::size_t EnoughPhotos = 35;
     static constexpr char Overview[] = "村口"; // a photo that was renamed, without its number
 
     TempFolder folder;

@@ -4,6 +4,7 @@
 #include "gnss/flights/CameraTrajectory.h"
 #include "text/TextColumns.h"
 
+#include <complex>
 #include <functional>
 #include <numeric>
 
@@ -17,7 +18,16 @@ constexpr double MetresPerDegree = 111320;
 constexpr double Far = 25; // metres; a photo's own place then speaks against an exposure
 constexpr std::size_t SlotsPerLens = NumberedExposures::LastNumber + 1;
 
-/// From where the photo says that it was taken; infinite from `Far` on.
+/// From where the photo says that it was taken to that place: north and east, roughly, in metres.
+std::complex<double> OffsetFromOwnPlace(double latitude, double longitude,
+                                        const JqDomain::DjiGimbalAngles& photo)
+{
+    const double east =
+        std::remainder(longitude - photo.longitude, 360) * std::cos(latitude * RadiansPerDegree);
+    return std::complex(latitude - photo.latitude, east) * MetresPerDegree;
+}
+
+/// Infinite from `Far` on.
 double DistanceWithinFar(const DjiMrkExposure& exposure, const NumberedPhoto& photo)
 {
     if (std::abs(exposure.latitude - photo.record.latitude) > Far / MetresPerDegree)
@@ -113,6 +123,25 @@ bool NumberedExposures::IsOnTheWay(const NumberedPhoto& photo) const
            });
 }
 
+double NumberedExposures::Scatter(std::span<const NumberedPhoto> photos, int shift) const
+{
+    constexpr double Enough = 20;
+    constexpr double Exact = 0.01; // square metres
+    std::complex<double> sum;
+    double squares = 0, count = 0;
+    for (const NumberedPhoto& photo : photos) {
+        const DjiMrkExposure* exposure = Find(photo, shift);
+        if (!exposure || std::isinf(DistanceWithinFar(*exposure, photo)))
+            continue;
+        const auto offset =
+            OffsetFromOwnPlace(exposure->latitude, exposure->longitude, photo.record);
+        sum += offset;
+        squares += std::norm(offset);
+        ++count;
+    }
+    return count < Enough ? INFINITY : Exact + squares / count - std::norm(sum / count);
+}
+
 std::optional<int> NumberedExposures::FindShift(std::span<const NumberedPhoto> photos,
                                                 bool areItsOwn) const
 {
@@ -135,6 +164,14 @@ std::optional<int> NumberedExposures::FindShift(std::span<const NumberedPhoto> p
             votes.Add(Nearness(photo, shift));
         return votes;
     });
+    // On a slow flight, exact places still tell.
+    std::vector<double> scatters;
+    for (const int shift : shifts)
+        scatters.push_back(Scatter(placed, shift));
+    if (const double least = scatters.empty() ? INFINITY : std::ranges::min(scatters);
+        std::isfinite(least))
+        std::erase_if(shifts, [&, i = 0](int) mutable { return scatters[i++] > 4 * least; });
+
     // The first time some photos must do, for there are many shifts.
     for (int pass = 0; pass < 2 && shifts.size() > 1; ++pass) {
         const std::size_t step = 1 + shifts.size() * timed.size() / 500'000;
@@ -177,9 +214,7 @@ double DistanceFromOwnPlace(double latitude, double longitude,
 {
     if (latitude == 0 && longitude == 0) // as an MRK line has it without satellites
         return NAN;
-    const double east =
-        std::remainder(longitude - photo.longitude, 360) * std::cos(latitude * RadiansPerDegree);
-    return std::hypot(latitude - photo.latitude, east) * MetresPerDegree;
+    return std::abs(OffsetFromOwnPlace(latitude, longitude, photo));
 }
 
 } // namespace JqAlgorithm

@@ -40,6 +40,9 @@ private:
     /// From 0 to 1; 1 also for a photo whose line is lost. Nothing outside the flight.
     std::optional<float> Nearness(const NumberedPhoto& photo, int shift) const;
     bool IsOnTheWay(const NumberedPhoto& photo) const;
+    /// How much the photos' own places vary about their exposures, in square metres. What all are
+    /// off doesn't count. Infinite for a few photos.
+    double Scatter(std::span<const NumberedPhoto> photos, int shift) const;
 
     std::vector<const JqDomain::DjiMrkExposure*> m_slots; // by lens and number
     int m_last = 0;                                       // number
