@@ -7,7 +7,8 @@
 #include "drone/DjiFileTransferWidget.h"
 
 #include <QComboBox>
-#include <QDir>
+#include <QDirIterator>
+#include <QStorageInfo>
 #include <QTableView>
 #include <gtest/gtest.h>
 
@@ -15,20 +16,21 @@ using namespace JqTest;
 
 namespace {
 
-/// Files of memory cards are gathered, by copy or by move, while new ones come. Every file has a
-/// content of its own, so that none can get lost or be replaced unseen.
+/// Files of memory cards are gathered, by copy or by move, while new ones come, the disk fills up
+/// or the user has no more time. Every file has a content of its own, so that none can get lost or
+/// be replaced unseen.
 class TransferDay : public Walk {
 public:
     explicit TransferDay(unsigned) : Walk(&answers)
     {
         JqShared::SetProgramDirectory(settings.path());
-        for (const char* name : {"卡1", "卡2", "工程/原始", "工程/照片"})
-            QDir().mkpath(folder.path(name));
-        record("卡1");
-        record("卡2");
+        for (const QString& place : places)
+            QDir().mkpath(place);
+        record(places[0]);
+        record(places[1]);
         choose("源文件位置");
         choose("目标文件位置");
-        step("再飞一个架次", 3, [this] { record(any(QStringList{"卡1", "卡2"})); });
+        step("再飞一个架次", 3, [this] { record(places[pick(2)]); });
         for (const char* label : {"源文件位置", "目标文件位置"})
             step(label, 3, [this, label] { choose(label); });
         step("文件类型", 3, [this] {
@@ -38,11 +40,15 @@ public:
         step("处理方式", 3, [this] {
             press(page, any(QStringList{"拷贝", "剪切", "复制并修改后缀名为 .rtcm3"}));
         });
-        step("执行", 8, [this] { transfer(); });
+        step("执行", 8, [this] { transfer(PhotoBytes); });
+        step("执行，磁盘只剩一点空间", 2, [this] { transfer(PhotoBytes - 1); });
+        step("执行，中途关闭该页", 2, [this] { transfer(PhotoBytes, [this] { page.close(); }); });
     }
     ~TransferDay() override { JqShared::SetProgramDirectory({}); }
 
 private:
+    static constexpr int PhotoBytes = 3000;
+
     /// Cards use the same names again.
     void record(const QString& card)
     {
@@ -50,50 +56,83 @@ private:
         for (const char* name : {"DJI_0001.JPG", "DJI_0002.JPG", "Timestamp.MRK", "DJI.RTK"})
             if (const QString path = flight + '/' + name; !disk.contains(path)) {
                 disk[path] = path.toUtf8() + QByteArray::number(++lastContent);
-                folder.write(path, disk[path]);
+                if (path.endsWith("JPG"))
+                    disk[path] = disk[path].leftJustified(PhotoBytes);
+                WriteBytes(path, disk[path]);
             }
     }
 
     void choose(const char* label)
     {
-        answers.choose(
-            folder.path(any(QStringList{"卡1", "卡2", "工程", "工程/原始", "工程/照片"})));
+        answers.choose(any(places));
         pressBeside(page, label);
     }
 
-    void transfer()
+    /// `room`: for each file that is written.
+    void transfer(
+        int room, const std::function<void()>& meanwhile = [] {})
     {
-        press(page, "执行");
-        ASSERT_TRUE(waitUntil([this] { return button(page, "执行")->isEnabled(); }));
+        {
+            const FullDisk full(room);
+            press(page, "执行");
+            meanwhile();
+            ASSERT_TRUE(waitUntil([this] { return button(page, "执行")->isEnabled(); }));
+        }
         const auto& table = *page.findChild<QTableView*>()->model();
         const bool isMove = button(page, "剪切")->isChecked();
         for (int row = 0; row < table.rowCount(); ++row) {
-            const auto path = [&](int column) {
-                return QDir(folder.path())
-                    .relativeFilePath(
-                        QDir::fromNativeSeparators(table.index(row, column).data().toString()));
+            const auto text = [&](int column) {
+                return table.index(row, column).data().toString();
             };
-            const QString outcome = table.index(row, 4).data().toString();
-            ASSERT_TRUE(disk.contains(path(1))) << path(1).toStdString();
-            EXPECT_TRUE(outcome.startsWith("成功") != disk.contains(path(2)))
-                << path(2).toStdString() << ": " << outcome.toStdString();
-            if (outcome.startsWith("成功"))
-                disk[path(2)] = isMove ? disk.take(path(1)) : disk[path(1)];
+            const QString source = QDir::fromNativeSeparators(text(1)),
+                          target = QDir::fromNativeSeparators(text(2));
+            ASSERT_TRUE(disk.contains(source)) << source.toStdString();
+            if (text(4) == "跳过：已停止，未处理")
+                continue;
+            const bool isRenamed = isMove && diskOf(source) == diskOf(target);
+            const bool fits = isRenamed || disk[source].size() <= room;
+            EXPECT_EQ(text(4).section("：", 0, 0), disk.contains(target) ? "跳过"
+                                                   : fits                ? "成功"
+                                                                         : "失败")
+                << target.toStdString();
+            if (text(4).startsWith("成功"))
+                disk[target] = isMove ? disk.take(source) : disk[source];
         }
+    }
+
+    QByteArray diskOf(const QString& path) const
+    {
+        return QStorageInfo(path.startsWith(cards.path()) ? cards.path() : office.path()).device();
     }
 
     void check() override
     {
-        EXPECT_EQ(folder.files(), disk.keys());
+        QStringList found;
+        for (const QString& root : {cards.path(), office.path()}) {
+            QDirIterator files(root, QDir::Files | QDir::Hidden, QDirIterator::Subdirectories);
+            while (files.hasNext())
+                found << files.next();
+        }
+        found.sort();
+        EXPECT_EQ(found, disk.keys());
         for (const auto& [path, content] : disk.asKeyValueRange())
-            EXPECT_EQ(folder.read(path), content) << path.toStdString();
-        expectNear("文件数", double(folder.files().size()), double(disk.size()), 0);
+            EXPECT_EQ(ReadBytes(path), content) << path.toStdString();
+        expectNear("文件数", double(found.size()), double(disk.size()), 0);
     }
 
-    TempFolder folder, settings;
+    bool agreesTo(const QString& question) override
+    {
+        EXPECT_TRUE(question.contains("要停止并关闭吗")) << question.toStdString();
+        return true;
+    }
+
+    const QTemporaryDir cards{"/dev/shm/jq-cards-XXXXXX"}; // mostly another file system
+    TempFolder office, settings;
+    const QStringList places{cards.filePath("卡1"), cards.filePath("卡2"), office.path("工程"),
+                             office.path("工程/原始"), office.path("工程/照片")};
     ModalAnswers answers;
     Jq::DjiFileTransferWidget page;
-    QMap<QString, QByteArray> disk; // by path in the folder
+    QMap<QString, QByteArray> disk; // by path
     int lastContent = 0;
 };
 

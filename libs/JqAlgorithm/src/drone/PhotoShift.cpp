@@ -41,7 +41,7 @@ double DistanceWithinFar(const DjiMrkExposure& exposure, const NumberedPhoto& ph
 struct Votes {
     std::vector<float> fits; ///< from 0 to 1
     float sum = 0;
-    float outside = 0; ///< photos before or after the flight: their lines may be lost
+    float outside = 0; ///< photos before or after the flight
 
     void Add(std::optional<float> fit)
     {
@@ -49,8 +49,8 @@ struct Votes {
         sum += fits.back();
         outside += !fit;
     }
-    /// Half as many fits as another shift has may be chance.
-    float Total(float most) const { return 2 * sum < most ? 0 : sum + 0.7F * outside; }
+    /// The last lines may be lost, so a few photos outside hardly speak against a shift.
+    float Total() const { return sum + 0.7F * std::min(outside, 4.F); }
 };
 
 /// Whether many photos that are strangers with the best shift fit the other. A few may come from a
@@ -71,15 +71,13 @@ void Narrow(std::vector<int>& shifts, double least, double share,
     std::vector<Votes> votes;
     for (const int shift : shifts)
         votes.push_back(votesFor(shift));
-    const float most = std::ranges::max_element(votes, {}, &Votes::sum)->sum;
-    if (most < least)
+    if (std::ranges::max_element(votes, {}, &Votes::sum)->sum < least)
         return;
-    const auto total = [&](const Votes& each) { return each.Total(most); };
-    const Votes& best = *std::ranges::max_element(votes, {}, total);
+    const Votes& best = *std::ranges::max_element(votes, {}, &Votes::Total);
     if (std::ranges::any_of(votes, [&](const Votes& other) { return SpeakForBoth(best, other); }))
         return shifts.clear();
-    const double enough = total(best) * (1 - share) - 1;
-    std::erase_if(shifts, [&, i = 0](int) mutable { return total(votes[i++]) <= enough; });
+    const double enough = best.Total() * (1 - share) - 1;
+    std::erase_if(shifts, [&, i = 0](int) mutable { return votes[i++].Total() <= enough; });
 }
 
 } // namespace
