@@ -8,8 +8,10 @@
 
 #include <QComboBox>
 #include <QDirIterator>
+#include <QLineEdit>
 #include <QStorageInfo>
 #include <QTableView>
+#include <QThread>
 #include <gtest/gtest.h>
 
 using namespace JqTest;
@@ -28,21 +30,21 @@ public:
             QDir().mkpath(place);
         record(places[0]);
         record(places[1]);
-        choose("源文件位置");
-        choose("目标文件位置");
+        chooseSource();
+        chooseTarget();
         step("再飞一个架次", 3, [this] { record(places[pick(2)]); });
-        for (const char* label : {"源文件位置", "目标文件位置"})
-            step(label, 3, [this, label] { choose(label); });
+        step("源文件位置", 3, [this] { chooseSource(); });
+        step("目标文件位置", 3, [this] { chooseTarget(); });
         step("文件类型", 3, [this] {
-            selectEntry(page, "选择文件类型",
-                        any(QStringList{"RTK", "JPG", "MRK", "全部文件（*）"}));
+            selectEntry(page, "选择文件类型", any(QStringList{"RTK", "JPG", "全部文件（*）"}));
         });
         step("处理方式", 3, [this] {
             press(page, any(QStringList{"拷贝", "剪切", "复制并修改后缀名为 .rtcm3"}));
         });
-        step("执行", 8, [this] { transfer(PhotoBytes); });
+        step("执行", 6, [this] { transfer(PhotoBytes); });
         step("执行，磁盘只剩一点空间", 2, [this] { transfer(PhotoBytes - 1); });
         step("执行，中途关闭该页", 2, [this] { transfer(PhotoBytes, [this] { page.close(); }); });
+        step("执行，中途拔出卡1，再插入", 2, [this] { pullOutCard(); });
     }
     ~TransferDay() override { JqShared::SetProgramDirectory({}); }
 
@@ -62,10 +64,36 @@ private:
             }
     }
 
-    void choose(const char* label)
+    /// One with files.
+    void chooseSource()
+    {
+        const QString file = disk.keys()[pick(disk.size())];
+        QStringList sources = places;
+        sources.removeIf([&](const QString& place) { return !file.startsWith(place + '/'); });
+        answers.choose(any(sources));
+        pressBeside(page, "源文件位置");
+    }
+    void chooseTarget()
     {
         answers.choose(any(places));
-        pressBeside(page, label);
+        pressBeside(page, "目标文件位置");
+    }
+
+    bool isIdle() { return button(page, "剪切")->isEnabled(); }
+
+    void pullOutCard()
+    {
+        const QString card = places[0], away = cards.filePath("拔出");
+        if (editor<QLineEdit>(page, "目标文件位置")->text().startsWith(card))
+            return;
+        isPulled = true;
+        transfer(PhotoBytes, [&] {
+            QThread::usleep(pick(2000));
+            QDir().rename(card, away);
+            EXPECT_TRUE(waitUntil([this] { return isIdle(); }));
+            EXPECT_TRUE(QDir().rename(away, card));
+        });
+        isPulled = false;
     }
 
     /// `room`: for each file that is written.
@@ -76,7 +104,7 @@ private:
             const FullDisk full(room);
             press(page, "执行");
             meanwhile();
-            ASSERT_TRUE(waitUntil([this] { return button(page, "执行")->isEnabled(); }));
+            ASSERT_TRUE(waitUntil([this] { return isIdle(); }));
         }
         const auto& table = *page.findChild<QTableView*>()->model();
         const bool isMove = button(page, "剪切")->isChecked();
@@ -89,14 +117,20 @@ private:
             ASSERT_TRUE(disk.contains(source)) << source.toStdString();
             if (text(4) == "跳过：已停止，未处理")
                 continue;
+            const QString outcome = text(4).section("：", 0, 0);
             const bool isRenamed = isMove && diskOf(source) == diskOf(target);
             const bool fits = isRenamed || disk[source].size() <= room;
-            EXPECT_EQ(text(4).section("：", 0, 0), disk.contains(target) ? "跳过"
-                                                   : fits                ? "成功"
-                                                                         : "失败")
-                << target.toStdString();
-            if (text(4).startsWith("成功"))
+            if (outcome != "失败" || !isPulled) {
+                EXPECT_EQ(outcome, QString(disk.contains(target) ? "跳过"
+                                           : fits                ? "成功"
+                                                                 : "失败"))
+                    << target.toStdString();
+            }
+            if (outcome == "成功")
                 disk[target] = isMove ? disk.take(source) : disk[source];
+            else if (outcome == "失败" && isPulled &&
+                     QFile::exists(target)) // whole, and still on the card
+                disk[target] = disk.value(source);
         }
     }
 
@@ -134,6 +168,7 @@ private:
     Jq::DjiFileTransferWidget page;
     QMap<QString, QByteArray> disk; // by path
     int lastContent = 0;
+    bool isPulled = false; // the first card, amid a run
 };
 
 TEST(TransferWalk, NoFileGetsLost)
