@@ -60,13 +60,14 @@ void VisitUnheldLocks(const QString& folder, const QStringList& names,
     for (const QFileInfo& file : QDir(folder).entryInfoList(names, QDir::Files)) {
         if (!file.fileName().endsWith(LockSuffix))
             continue;
-        if (file.size() == 0)
-            QThread::msleep(SigningMs);
         // QLockFile would first remove a dead program's lock. A kill right then would leave what it
         // belongs to without one, and nobody would clear that.
         QFile lock(file.filePath());
-        if (!lock.open(QIODevice::ReadWrite | QIODevice::ExistingOnly) ||
-            ::flock(lock.handle(), LOCK_EX | LOCK_NB) != 0 || !IsStillAt(lock))
+        if (!lock.open(QIODevice::ReadWrite | QIODevice::ExistingOnly))
+            continue; // its owner is just ending
+        if (lock.size() == 0)
+            QThread::msleep(SigningMs);
+        if (::flock(lock.handle(), LOCK_EX | LOCK_NB) != 0 || !IsStillAt(lock))
             continue;
         visit(file.filePath().chopped(qsizetype(qstrlen(LockSuffix))));
         ::unlink(QFile::encodeName(file.filePath()));
