@@ -4,8 +4,8 @@
 #include "app/LastDirectory.h"
 #include "converter/BatchQuestions.h"
 #include "converter/T47Fields.h"
+#include "forms/BehindProgress.h"
 #include "forms/Questions.h"
-#include "forms/WaitCursor.h"
 #include "osgb/OsgbDataset.h"
 #include "osgb/OsgbOutputFolder.h"
 #include "osgb/OsgbTransformService.h"
@@ -24,11 +24,14 @@ using namespace RoVuzizUi;
 const QString InputKey = "OsgbConverter.InputDirectory";
 const QString OutputKey = "OsgbConverter.OutputDirectory";
 const QString T47Key = "OsgbConverter.T47File";
+const QString ScanningText = "正在扫描模型文件…";
 
-OsgbDatasetScan Scan(const QString& folder)
+OsgbDatasetScan Scan(const QString& folder, const JqShared::CancelCallback& canceled)
 {
     try {
-        return DeVozIO::ScanOsgbDataset(folder);
+        return DeVozIO::ScanOsgbDataset(folder, canceled);
+    } catch (const JqShared::Canceled&) {
+        throw;
     } catch (const std::exception& error) {
         ThrowRuntimeError(std::string("扫描失败，") + error.what());
     }
@@ -97,7 +100,14 @@ void OsgbConverterDialog::scanInputDirectory()
 {
     std::string line;
     std::ignore = JqShared::Attempt(&line, [&] {
-        const OsgbDatasetScan scan = Scan(m_input->path());
+        OsgbDatasetScan scan;
+        if (!RunBehindProgress(this, ScanningText,
+                               [&, folder = m_input->path()](const auto&, const auto& canceled) {
+                                   scan = Scan(folder, canceled);
+                               })) {
+            line = "已取消扫描";
+            return;
+        }
         line = "扫描完成，OSGB=" + std::to_string(scan.osgbFiles.size()) +
                "，XML=" + std::to_string(scan.xmlFileCount) +
                "，根文件=" + (scan.rootFiles.empty() ? "-" : scan.rootFiles.front());
@@ -109,14 +119,20 @@ void OsgbConverterDialog::startConversion()
 {
     OsgbTransformRequest request{.outputRoot = m_output->path().toStdString()};
     QStringList replaced;
+    bool isScanned = false;
     if (std::string error; !JqShared::Attempt(&error, [&] {
-            const WaitCursor waiting;
             request.parameters = m_t47->readParameters();
             request.source = m_t47->source();
-            request.dataset = Scan(m_input->path());
-            replaced = DeVozService::FindReplacedFiles(request);
+            isScanned =
+                RunBehindProgress(this, ScanningText,
+                                  [&, folder = m_input->path()](const auto&, const auto& canceled) {
+                                      request.dataset = Scan(folder, canceled);
+                                      replaced = DeVozService::FindReplacedFiles(request);
+                                  });
         }))
         return appendError(ToQString(error));
+    if (!isScanned)
+        return appendLog("用户取消转换");
     const std::string other =
         DeVozIO::ContradictingSystem(request.dataset.srs, request.parameters, request.source);
     request.source.isConfirmed = !other.empty();

@@ -2,9 +2,9 @@
 
 #include "app/Log.h"
 #include "converter/ElapsedLabel.h"
+#include "forms/BehindProgress.h"
 #include "forms/PathField.h"
 #include "forms/Questions.h"
-#include "forms/WaitCursor.h"
 #include "osgb/DomDsmExportService.h"
 #include "osgb/OsgbDataset.h"
 #include "osgb/OsgbDeclaredPlace.h"
@@ -95,10 +95,17 @@ void OsgbToDomDsmDialog::startConversion()
     if (!ConfirmReplace(this, "成果导出",
                         DeVozService::DomDsmExportService::FindReplacedFiles(request)))
         return appendLog("用户取消覆盖已有输出文件");
-    const WaitCursor waiting;
-    if (std::string error; !JqShared::Attempt(
-            &error, [&] { request.dataset = DeVozIO::ScanOsgbDataset(m_input->path()); }))
+    bool isScanned = false;
+    if (std::string error; !JqShared::Attempt(&error, [&] {
+            isScanned =
+                RunBehindProgress(this, "正在扫描模型文件…",
+                                  [&, folder = m_input->path()](const auto&, const auto& canceled) {
+                                      request.dataset = DeVozIO::ScanOsgbDataset(folder, canceled);
+                                  });
+        }))
         return appendError("扫描失败：" + ToQString(error));
+    if (!isScanned)
+        return appendLog("转换已取消");
 
     logPlan(request);
     m_elapsed->start();

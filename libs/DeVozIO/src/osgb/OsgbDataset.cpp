@@ -80,11 +80,12 @@ std::vector<std::string> FindRootTileFiles(const QDir& root, const QStringList& 
 
 } // namespace
 
-OsgbDatasetScan ScanOsgbDataset(const QString& folder)
+OsgbDatasetScan ScanOsgbDataset(const QString& folder, const JqShared::CancelCallback& canceled)
 {
     Require(QFileInfo(folder).isDir(), "输入目录不存在");
     const QDir root(QDir::cleanPath(QFileInfo(folder).absoluteFilePath()));
-    const QStringList files = JqIO::ListFilesInTree(root.path(), Qt::CaseInsensitive);
+    const QStringList files =
+        JqIO::ListFilesInTree(root.path(), Qt::CaseInsensitive, JqIO::FileLinks::Listed, canceled);
     const QStringList xmlFiles = JqIO::FilterBySuffix(files, "xml");
     QStringList tiles = JqIO::FilterBySuffix(files, "osgb");
     const QString metadata = FindMetadataXml(xmlFiles);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "jobs/Progress.h"
 #include "osgb/OsgbRecords.h"
 
 #include <QString>
@@ -12,7 +13,8 @@ namespace DeVozIO {
 
 /// Opens no tile. Without an SRSOrigin the origin is 0, 0, 0. Models below the folder that lie
 /// elsewhere are others; when none of them is its own, the user must choose.
-JqDomain::OsgbDatasetScan ScanOsgbDataset(const QString& folder);
+JqDomain::OsgbDatasetScan ScanOsgbDataset(const QString& folder,
+                                          const JqShared::CancelCallback& canceled = {});
 
 /// Whether the tile belongs to the other model's folder rather than to the model's own, which may
 /// lie one in the other. Folders end in a slash.

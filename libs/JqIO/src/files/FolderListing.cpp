@@ -6,7 +6,8 @@
 
 namespace JqIO {
 
-QStringList ListFilesInTree(const QString& folder, Qt::CaseSensitivity order, FileLinks links)
+QStringList ListFilesInTree(const QString& folder, Qt::CaseSensitivity order, FileLinks links,
+                            const JqShared::CancelCallback& canceled)
 {
     if (folder.isEmpty())
         return {};
@@ -14,8 +15,10 @@ QStringList ListFilesInTree(const QString& folder, Qt::CaseSensitivity order, Fi
     filters.setFlag(QDir::NoSymLinks, links == FileLinks::LeftOut);
     QDirIterator files(QDir(folder).absolutePath(), filters, QDirIterator::Subdirectories);
     QStringList paths;
-    while (files.hasNext())
+    while (files.hasNext()) {
+        JqShared::ThrowIfCanceled(canceled);
         paths << files.next();
+    }
     std::sort(paths.begin(), paths.end(), [order](const QString& first, const QString& second) {
         const int comparison = first.compare(second, order);
         return comparison != 0 ? comparison < 0 : first < second;

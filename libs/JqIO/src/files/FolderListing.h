@@ -1,5 +1,7 @@
 #pragma once
 
+#include "jobs/Progress.h"
+
 #include <QStringList>
 
 // Lists of the files in a folder and all its sub-folders, as absolute paths. Hidden files and
@@ -8,9 +10,10 @@ namespace JqIO {
 
 enum class FileLinks { Listed, LeftOut };
 
-/// Sorted by path.
+/// Sorted by path. Throws when it is cancelled.
 QStringList ListFilesInTree(const QString& folder, Qt::CaseSensitivity order = Qt::CaseSensitive,
-                            FileLinks links = FileLinks::Listed);
+                            FileLinks links = FileLinks::Listed,
+                            const JqShared::CancelCallback& canceled = {});
 
 /// The paths that end in a dot and this suffix, in any letter case.
 QStringList FilterBySuffix(const QStringList& paths, const QString& suffix);
