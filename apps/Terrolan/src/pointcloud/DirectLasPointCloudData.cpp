@@ -2,14 +2,13 @@
 
 #include "FailWith.h"
 #include "jobs/ParallelFor.h"
+#include "pointcloud/EvenOrder.h"
 #include "text/Utf8.h"
 #include "view/FirstDraws.h"
 
 #include <osgUtil/CullVisitor>
 
 #include <array>
-#include <numeric>
-#include <random>
 #include <utility>
 
 namespace Terrolan {
@@ -50,7 +49,7 @@ double PixelArea(osgUtil::CullVisitor& visitor, const osg::BoundingBox& box)
     return area / (nearest * nearest);
 }
 
-/// Never culls, but draws only as many of a block's shuffled points as its size calls for.
+/// Never culls, but draws only as many of a block's first points as its size calls for.
 class ResidentPointCull : public osg::DrawableCullCallback {
 public:
     explicit ResidentPointCull(std::shared_ptr<const double> densityScale)
@@ -126,7 +125,7 @@ bool DirectLasPointCloudData::buildResidentDisplay(const JqShared::ProgressCallb
     dropResidentDisplay();
     const std::uint64_t total = m_store->PointCount();
     int reported = -1;
-    const auto addBlock = [&](const std::vector<PointCloudPackagePoint>& points) {
+    const auto addBlock = [&](std::span<const PointCloudPackagePoint> points) {
         JqShared::ThrowIfCanceled(canceled);
         addResidentBlock(points);
         const int percent = 90 + int(m_residentPointCount * 8 / total);
@@ -170,17 +169,13 @@ bool DirectLasPointCloudData::applyResultToView(const DirectLasQueryResult& resu
     return true;
 }
 
-void DirectLasPointCloudData::addResidentBlock(const std::vector<PointCloudPackagePoint>& points)
+void DirectLasPointCloudData::addResidentBlock(std::span<const PointCloudPackagePoint> points)
 {
-    // Shuffled, so that any first part is an even sample of the whole.
-    std::vector<std::uint32_t> order(points.size());
-    std::iota(order.begin(), order.end(), 0);
-    std::ranges::shuffle(order, std::mt19937(ShuffleSeed + std::uint32_t(m_residentBlocks.size())));
-
     const osg::Vec3d origin = displayOrigin();
     DisplayPoints display;
     display.reserve(points.size());
-    for (const std::uint32_t index : order)
+    for (const std::uint32_t index :
+         JqAlgorithm::EvenOrder(points, ShuffleSeed + std::uint32_t(m_residentBlocks.size())))
         display.add(points[index], origin);
 
     const PointBlockNode node(display.positions);

@@ -43,7 +43,7 @@ private:
     bool isStoreBuilt() const { return m_store && m_store->IsLoaded(); }
     void describeStore();
     bool applyResultToView(const JqDomain::DirectLasQueryResult& result);
-    void addResidentBlock(const std::vector<JqDomain::PointCloudPackagePoint>& points);
+    void addResidentBlock(std::span<const JqDomain::PointCloudPackagePoint> points);
     void dropResidentDisplay();
     void paint(ResidentBlock& block) const;
     void rebuildColors() override;

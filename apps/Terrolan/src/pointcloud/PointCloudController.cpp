@@ -8,7 +8,6 @@
 #include "raster/PlanarZoom.h"
 #include "shell/WorkbenchContext.h"
 
-#include <numbers>
 #include <utility>
 
 namespace Terrolan {
@@ -134,8 +133,7 @@ void PointCloudController::followCamera(const PointCloudLayer& layer,
     const double scale = m_context.views.dualViewDensityScale(view.width());
     // Dots of a single pixel leave gaps where larger ones overlap.
     if (layer.directData)
-        layer.directData->setResidentDensityScale(m_pointSize < 2 ? std::numbers::sqrt2 * scale
-                                                                  : scale);
+        layer.directData->setResidentDensityScale(m_pointSize < 2 ? 1.6 * scale : scale);
     else if (layer.visible)
         layer.blockStream->update(viewProjection, view.width(), view.height(), scale);
 }

@@ -16,10 +16,10 @@ void PrepareWorkbenchProcess()
 {
     // By default the allocator soon keeps blocks of up to 32 MB for later, in each thread. After a
     // walk through a large cloud that is gigabytes.
-    mallopt(M_MMAP_THRESHOLD, 256 << 10);
-    // A software renderer takes and frees tens of megabytes several times in each frame. Returned
-    // to the system each time, they would double the time that a frame takes.
-    mallopt(M_TRIM_THRESHOLD, 64 << 20);
+    mallopt(M_MMAP_THRESHOLD, 320 << 10);
+    // A software renderer takes and frees a hundred megabytes in each frame, in blocks of up to
+    // 280 KB. Returned to the system each time, they would double the time that a frame takes.
+    mallopt(M_TRIM_THRESHOLD, 256 << 20);
 
     QCoreApplication::setApplicationName("Terrolan");
     QCoreApplication::setOrganizationName("DeDud");

@@ -82,6 +82,28 @@ PointCloudPackagePoint Decoded(const DirectLasStoredPoint& point, bool hasRgb)
     };
 }
 
+constexpr std::size_t BatchSize = 65'536;
+
+/// Halves too many points along their longest side.
+void VisitInBatches(const PointCellGrid& grid, std::span<std::uint32_t> indices,
+                    const std::function<void(std::span<const std::uint32_t>)>& visit)
+{
+    if (indices.size() <= BatchSize)
+        return visit(indices);
+    PointCloudBounds box = PointCloudBounds::Empty();
+    for (const std::uint32_t index : indices)
+        box.Include(grid.Point(index).x, grid.Point(index).y, grid.Point(index).z);
+    const double width = box.maxX - box.minX, height = box.maxY - box.minY;
+    const auto axis = box.maxZ - box.minZ > std::max(width, height) ? &DirectLasStoredPoint::z
+                      : width > height                              ? &DirectLasStoredPoint::x
+                                                                    : &DirectLasStoredPoint::y;
+    const std::size_t half = indices.size() / 2;
+    std::ranges::nth_element(indices, indices.begin() + half, {},
+                             [&](std::uint32_t index) { return grid.Point(index).*axis; });
+    VisitInBatches(grid, indices.first(half), visit);
+    VisitInBatches(grid, indices.subspan(half), visit);
+}
+
 } // namespace
 
 std::string NormalizeDirectLasSourcePath(const std::string& path)
@@ -225,23 +247,20 @@ void DirectLasLodStore::VisitPointBlocks(const BlockCallback& callback) const
 {
     if (!callback || !IsLoaded())
         return;
-    constexpr std::size_t batchSize = 65'536;
     std::vector<PointCloudPackagePoint> batch;
-    batch.reserve(batchSize);
-    const auto handOver = [&] {
-        if (!batch.empty())
-            callback(batch);
+    const auto handOver = [&](std::span<const std::uint32_t> indices) {
         batch.clear();
+        for (const std::uint32_t index : indices)
+            batch.push_back(Decoded(m_grid->Point(index), AllHaveColour()));
+        callback(batch);
     };
-    for (const auto& block : m_grid->CellBlocks()) {
-        for (const PointCellGrid::Cell* cell : block) {
-            for (const std::uint32_t index : m_grid->IndicesOf(*cell)) {
-                batch.push_back(Decoded(m_grid->Point(index), AllHaveColour()));
-                if (batch.size() == batchSize)
-                    handOver();
-            }
-        }
-        handOver();
+    std::vector<std::uint32_t> indices;
+    for (const auto& block : m_grid->CellBlocks(BatchSize)) {
+        indices.clear();
+        for (const PointCellGrid::Cell* cell : block)
+            indices.insert(indices.end(), m_grid->IndicesOf(*cell).begin(),
+                           m_grid->IndicesOf(*cell).end());
+        VisitInBatches(*m_grid, indices, handOver);
     }
 }
 

@@ -5,6 +5,7 @@
 #include "pointcloud/PointCloudProfileRecords.h"
 
 #include <memory>
+#include <span>
 
 namespace JqAlgorithm {
 class PointCellGrid;
@@ -20,7 +21,7 @@ std::string NormalizeDirectLasSourcePath(const std::string& path);
 /// read it.
 class DirectLasLodStore {
 public:
-    using BlockCallback = std::function<void(const std::vector<JqDomain::PointCloudPackagePoint>&)>;
+    using BlockCallback = std::function<void(std::span<const JqDomain::PointCloudPackagePoint>)>;
 
     explicit DirectLasLodStore(std::vector<std::string> sources = {});
     ~DirectLasLodStore();
@@ -57,7 +58,8 @@ public:
                             const JqDomain::PointCloudVisitor& visitor,
                             const JqDomain::PointCloudBoxFilter& mayMatter = {}) const;
 
-    /// Every point, in batches of at most 65,536 that each lie in one block of 16 × 16 cells.
+    /// Every point, in batches of at most 65,536 that lie side by side, each in a block of at most
+    /// 16 × 16 cells.
     void VisitPointBlocks(const BlockCallback& callback) const;
 
     /// Reads only the request's line and width.

@@ -106,7 +106,22 @@ TEST_F(DirectLas, BatchesHoldEveryPointAndNeverMixBlocks)
     Load(points);
     std::vector<std::size_t> sizes;
     store.VisitPointBlocks([&](const auto& batch) { sizes.push_back(batch.size()); });
-    EXPECT_THAT(sizes, testing::ElementsAre(2, 65'536, 4465, 1));
+    EXPECT_THAT(sizes, testing::ElementsAre(2, 35'000, 35'000, 1, 1));
+}
+
+TEST_F(DirectLas, BatchesLieSideBySide)
+{
+    for (const double side : {20, 4}) { // the second with cells denser than a batch
+        Load(TestCloud{.count = 400'000, .width = side, .height = side});
+        double area = 0;
+        store.VisitPointBlocks([&](const auto& batch) {
+            PointCloudBounds box = PointCloudBounds::Empty();
+            for (const auto& point : batch)
+                box.Include(point.x, point.y, point.z);
+            area += (box.maxX - box.minX) * (box.maxY - box.minY);
+        });
+        EXPECT_LE(area, side * side * 1.001);
+    }
 }
 
 TEST_F(DirectLas, AnExtentStatedBeforeRoundingHoldsTheOutermostPoints)

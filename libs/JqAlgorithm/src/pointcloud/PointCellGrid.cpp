@@ -24,6 +24,18 @@ std::uint64_t CellKey(std::int32_t column, std::int32_t row)
     return std::uint64_t(std::uint32_t(column)) << 32 | std::uint32_t(row);
 }
 
+/// By the squares of 2^`level` grid positions in which they lie.
+std::vector<PointCellGrid::CellBlock> InSquares(const auto& cells, int level)
+{
+    std::map<GridPosition, PointCellGrid::CellBlock> byPosition;
+    for (const PointCellGrid::Cell* cell : cells)
+        byPosition[{cell->column >> level, cell->row >> level}].push_back(cell);
+    std::vector<PointCellGrid::CellBlock> squares;
+    for (auto& [position, square] : byPosition)
+        squares.push_back(std::move(square));
+    return squares;
+}
+
 /// No two indices have the same hash.
 std::uint32_t DirectLasSampleHash(std::uint32_t i)
 {
@@ -145,14 +157,24 @@ std::vector<const PointCellGrid::Cell*> PointCellGrid::CellsIn(const MapExtent& 
     return found;
 }
 
-std::vector<std::vector<const PointCellGrid::Cell*>> PointCellGrid::CellBlocks() const
+std::vector<PointCellGrid::CellBlock> PointCellGrid::CellBlocks(std::uint64_t mostPoints) const
 {
-    std::map<GridPosition, std::vector<const Cell*>> byPosition;
+    std::vector<CellBlock> blocks;
+    const auto add = [&](const auto& addSquares, const auto& cells, int level) -> void {
+        for (CellBlock& square : InSquares(cells, level)) {
+            std::uint64_t count = 0;
+            for (const Cell* cell : square)
+                count += cell->count;
+            if (level > 0 && count > mostPoints)
+                addSquares(addSquares, square, level - 1);
+            else
+                blocks.push_back(std::move(square));
+        }
+    };
+    CellBlock all;
     for (const Cell& cell : m_cells)
-        byPosition[{cell.column >> 4, cell.row >> 4}].push_back(&cell);
-    std::vector<std::vector<const Cell*>> blocks;
-    for (auto& [position, cells] : byPosition)
-        blocks.push_back(std::move(cells));
+        all.push_back(&cell);
+    add(add, all, 4);
     return blocks;
 }
 

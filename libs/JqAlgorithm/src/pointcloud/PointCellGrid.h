@@ -58,8 +58,10 @@ public:
 
     /// Column by column, and in each row by row.
     std::vector<const Cell*> CellsIn(const JqDomain::MapExtent& range) const;
-    /// All cells, in groups of 16 × 16 grid positions.
-    std::vector<std::vector<const Cell*>> CellBlocks() const;
+    using CellBlock = std::vector<const Cell*>;
+    /// All cells, in squares of up to 16 × 16 grid positions. Only a single cell may hold more
+    /// than `mostPoints`.
+    std::vector<CellBlock> CellBlocks(std::uint64_t mostPoints) const;
 
     /// Of the points in the cells of `walked` that the request asks for, at most its `maxPoints`,
     /// chosen by a hash of their index.
