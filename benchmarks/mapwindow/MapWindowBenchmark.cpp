@@ -35,18 +35,20 @@ struct Job {
     bool isCancellable = true;
 };
 
+template <int Count>
 QStringList WriteNames(const QString& folder)
 {
     QByteArray kml = R"(<kml xmlns="http://www.opengis.net/kml/2.2"><Document>)";
-    for (int i = 0; i < 10'000; ++i)
+    for (int i = 0; i < Count; ++i)
         kml += QString("<Placemark><name>界桩%1</name><Point><coordinates>%2,%3</coordinates>"
                        "</Point></Placemark>")
                    .arg(i)
                    .arg(116.4 + i % 100 * 1e-3, 0, 'f', 6)
                    .arg(39.9 + i / 100 * 1e-3, 0, 'f', 6)
                    .toUtf8();
-    WriteBytes(folder + "/names.kml", kml + "</Document></kml>");
-    return {folder + "/names.kml"};
+    const QString path = folder + QString("/%1 names.kml").arg(Count);
+    WriteBytes(path, kml + "</Document></kml>");
+    return {path};
 }
 
 QStringList WriteModel(const QString& folder)
@@ -77,9 +79,10 @@ QStringList WriteManyLas(const QString& folder)
 }
 
 constexpr Job Jobs[] = {
-    {"names/plane", Command::LoadKmlToPlanar, WriteNames, false},
-    {"names/projected", Command::LoadKmlToProjected, WriteNames, false},
-    {"names/globe", Command::LoadKmlToGlobe, WriteNames, false},
+    {"names/plane", Command::LoadKmlToPlanar, WriteNames<10'000>, false},
+    {"names/projected", Command::LoadKmlToProjected, WriteNames<10'000>, false},
+    {"names/globe", Command::LoadKmlToGlobe, WriteNames<10'000>, false},
+    {"100,000 names", Command::LoadKmlToPlanar, WriteNames<100'000>},
     {"model/plane", Command::PlanarOsgb, WriteModel},
     {"model/projected", Command::ProjectedOsgb, WriteModel},
     {"model/globe", Command::GlobeOsgbFolder, WriteModel},
@@ -143,6 +146,7 @@ void Interrupt(benchmark::State& state, const Job& job, const QString& folder, b
             press(*workbench.progress(), "取消");
         Require(waitUntil([&] { return !workbench.progress(); }), "no end");
     }
+    answers.forgetUnopened();
     workbench.context().window.close();
 }
 

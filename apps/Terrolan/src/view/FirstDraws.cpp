@@ -48,7 +48,7 @@ void FirstDraws::beginFrame(osg::State& state)
     const Clock::time_point begin = Clock::now();
     // Each frame also draws all that is there already, which mustn't take most of the time.
     const Clock::duration allowed =
-        std::max<Clock::duration>(std::chrono::milliseconds(100), m_drawingTime / 4);
+        std::max<Clock::duration>(std::chrono::milliseconds(50), m_drawingTime / 4);
     osgUtil::GLObjectsVisitor sender;
     sender.setState(&state);
     for (const auto& [node, turn] : std::exchange(m_waiting, {})) {
