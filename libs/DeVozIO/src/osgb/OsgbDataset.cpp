@@ -62,13 +62,15 @@ QStringList FindOtherModels(const QStringList& xmlFiles, const QString& metadata
 }
 
 /// Those named after their folder below "Data"; without any, all that carry no level mark.
-std::vector<std::string> FindRootTileFiles(const QDir& root, const QStringList& tiles)
+std::vector<std::string> FindRootTileFiles(const QDir& root, const QStringList& tiles,
+                                           const JqShared::CancelCallback& canceled)
 {
     static const QRegularExpression namesake(R"(^Data/([^/]+)/\1\.osgb$)",
                                              QRegularExpression::CaseInsensitiveOption);
     static const QRegularExpression levelMark(R"(_L\d)");
     std::vector<std::string> named, unmarked;
     for (const QString& tile : tiles) {
+        JqShared::ThrowIfCanceled(canceled);
         const QString relative = root.relativeFilePath(tile);
         if (relative.contains(namesake))
             named.push_back(relative.toStdString());
@@ -102,7 +104,7 @@ OsgbDatasetScan ScanOsgbDataset(const QString& folder, const JqShared::CancelCal
 
     OsgbDatasetScan scan{.root = root.path().toStdString(),
                          .metadataPath = metadata.toStdString(),
-                         .rootFiles = FindRootTileFiles(root, tiles),
+                         .rootFiles = FindRootTileFiles(root, tiles, canceled),
                          .xmlFileCount = int(xmlFiles.size())};
     for (const QString& tile : tiles)
         scan.osgbFiles.push_back(tile.toStdString());

@@ -351,6 +351,8 @@ TEST_F(OsgbTransform, AStoppedRunLeavesNoPartOfAModel)
     EXPECT_TRUE(result.canceled);
     EXPECT_FALSE(result.success);
     EXPECT_EQ(Output().keys(), QStringList());
+    EXPECT_THROW(DeVozIO::ScanOsgbDataset(folder.path("模型"), [] { return true; }),
+                 JqShared::Canceled);
 }
 
 TEST_F(OsgbTransform, AModelIsNotMixedWithOthersBelowIt)
