@@ -30,7 +30,7 @@ std::optional<QJsonObject> ReadConfigObject(const QString& path, const QString& 
         problem = {.offset = 0, .error = QJsonParseError::MissingObject};
     if (error)
         *error = parseFailure.arg(QString("第 %1 行，%2")
-                                      .arg(bytes.first(problem.offset).count('\n') + 1)
+                                      .arg(bytes.left(problem.offset).count('\n') + 1)
                                       .arg(problem.errorString()));
     return std::nullopt;
 }
