@@ -82,8 +82,21 @@ void SolveBaselines(benchmark::State& state)
             bastolin.answers.choose(disk.folder.path("copy/网.vezevo"));
             bastolin.run("gnssSaveProjectAs");
         });
+        Require(!bastolin.context.state.isModified() && project.tasks.back().current, "not saved");
+        auto& controller = bastolin.context.state.controller();
+        Watch(state, "height", [&] {
+            bastolin.context.state.finishEdit(
+                controller.BatchUpdateObservations({project.files.front().id}, {}, {}, {}, 1.5));
+            bastolin.finish();
+        });
+        Watch(state, "settings", [&] {
+            auto settings = project.processingSettings;
+            settings.interval = 15;
+            bastolin.context.state.finishEdit(
+                controller.SaveProcessingSettings({}, settings, true));
+            bastolin.finish();
+        });
     }
-    Require(!bastolin.context.state.isModified() && project.tasks.back().current, "not saved");
     state.counters["baselines"] = double(project.tasks.size());
 }
 

@@ -96,7 +96,12 @@ BaselineItem::BaselineItem(const NetworkPicture::Line& line)
 void BaselineItem::setLook(const NetworkPicture::Line& line)
 {
     m_alert = line.alert;
-    setPen(CosmeticPen(line.color, m_alert ? 2 : 1, line.dashed ? Qt::DashLine : Qt::SolidLine));
+    const double width = m_alert ? 2 : 1;
+    const Qt::PenStyle style = line.dashed ? Qt::DashLine : Qt::SolidLine;
+    static QPen shared; // neighbours mostly look alike, and making a pen takes long
+    if (shared.color() != line.color || shared.widthF() != width || shared.style() != style)
+        shared = CosmeticPen(line.color, width, style);
+    setPen(shared);
     setZValue(isSelected() ? 1 : m_alert ? 0.5 : 0);
     if (toolTip() != line.toolTip)
         setToolTip(line.toolTip);

@@ -155,6 +155,7 @@ void AddBaselines(NetworkPicture& picture, const GnssStateController& state,
             if (residual.checkExceeded)
                 exceeded.insert(residual.id);
 
+    picture.lines.reserve(state.project().baselines.size() + state.project().tasks.size());
     for (const Baseline& baseline : state.project().baselines) {
         const auto line = LineBetween(positions, baseline.from, baseline.to);
         if (!line)
