@@ -149,8 +149,14 @@ TEST_F(BuildingExtraction, SlopesHaveNoFalseObjectsInTheWholeNorInAPart)
     using Ground = std::function<double(double x, double y, double slope)>;
     const std::pair<const char*, Ground> grounds[] = {
         {"even", [](double x, double y, double slope) { return slope * (0.8 * x + 0.6 * y); }},
-        {"domed",
-         [](double x, double y, double slope) { return -slope * (x * x + y * y) / 2 / 100; }},
+        {"hill, the wall on its top",
+         [](double x, double y, double slope) {
+             return slope * 40 * std::exp(-(std::pow(x + 25, 2) + std::pow(y - 15, 2)) / 1250);
+         }},
+        {"terraced dome",
+         [](double x, double y, double slope) {
+             return -slope * 6 * std::floor((x * x + y * y) / 2 / 100 / 6);
+         }},
         {"hollow",
          [](double x, double y, double slope) { return slope * (x * x + y * y) / 2 / 100; }},
         {"terraced", [](double x, double y,

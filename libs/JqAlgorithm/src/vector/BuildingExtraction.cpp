@@ -3,6 +3,7 @@
 #include "vector/BuildingOutlines.h"
 #include "vector/BuildingSegmentation.h"
 #include "vector/GroundFilter.h"
+#include "vector/Hilltops.h"
 #include "vector/RasterMorphology.h"
 #include "vector/WallExtraction.h"
 
@@ -24,8 +25,10 @@ ExtractedObjects ExtractBuildingsFromDsm(SurfaceBlock block,
             if (firstRow + above.height == block.heights.height)
                 ReportProgress(progress, 25, "正在计算 nDSM...");
             MarkSmoothRoofs(block, firstRow, above, threshold, canceled);
+            MarkCrests(block, firstRow, above, canceled);
         },
         canceled);
+    LowerHilltops(block.heights, p, canceled);
 
     ReportProgress(progress, 35, "正在二值化 nDSM...");
     MaskGrid mask(block.valid.width, block.valid.height, 0, canceled);

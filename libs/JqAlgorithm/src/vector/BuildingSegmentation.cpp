@@ -56,7 +56,9 @@ LabelRuns FindCores(const SurfaceBlock& block, const MaskGrid& mask, int leastPi
     for (const auto& [begin, end, label] : cores.runs) {
         pixels[label] += end - begin;
         const auto* cell = &block.valid[begin];
-        smooth[label] += std::count(cell, cell + (end - begin), SurfaceBlock::SmoothRoof);
+        smooth[label] += std::count_if(cell, cell + (end - begin), [](std::uint8_t marks) {
+            return marks & SurfaceBlock::SmoothRoof;
+        });
     }
     KeepLabels(cores, [&](int label) {
         return pixels[label] >= leastPixels && smooth[label] >= 4 &&
@@ -157,7 +159,7 @@ void MarkSmoothRoofs(SurfaceBlock& block, int firstRow, const HeightGrid& above,
     above.ForEach(canceled, [&](int x, int y, int index) {
         std::uint8_t& valid = block.valid(x, firstRow + y);
         if (valid && above[index] > heightThreshold && IsSmoothRoof(block, x, firstRow + y))
-            valid = SurfaceBlock::SmoothRoof;
+            valid |= SurfaceBlock::SmoothRoof;
     });
 }
 

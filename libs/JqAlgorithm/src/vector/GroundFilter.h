@@ -24,7 +24,7 @@ bool FillDsmGaps(HeightGrid& heights, const MaskGrid& valid,
 /// object there.
 ///
 /// Before each strip of rows is replaced, `visit(first row, heights above ground)` can still see
-/// its surface and two rows on either side.
+/// its surface and `maxRadius` rows on either side.
 void LevelGround(HeightGrid& surface, const GroundFilterParameters& parameters, double pixelSize,
                  const std::function<void(int, const HeightGrid&)>& visit,
                  const JqShared::CancelCallback& canceled = {});

@@ -81,7 +81,7 @@ using MaskGrid = Grid<std::uint8_t>; // 0 or 1
 
 /// A window of a surface model with square pixels.
 struct SurfaceBlock {
-    static constexpr std::uint8_t SmoothRoof = 2; // in `valid`, once the roofs are known
+    static constexpr std::uint8_t SmoothRoof = 2, Crest = 4; // marks that are added in `valid`
 
     HeightGrid heights;
     MaskGrid valid;

@@ -17,19 +17,38 @@ constexpr float LowestWall = 0.8f, HighestWall = 3.5f;
 constexpr double ShortestWall = 3, WidestWall = 1.2, MostJunctionsPerPixel = 0.12;
 
 struct Strip {
+    double Width(double pixelSize) const { return pixels * pixelSize / skeletonPixels; }
+
     bool HasWallShape(double pixelSize) const
     {
         return skeletonPixels >= 2 && skeletonPixels * pixelSize >= ShortestWall &&
-               pixels * pixelSize / skeletonPixels <= WidestWall &&
+               Width(pixelSize) <= WidestWall && 2 * crests >= pixels &&
                double(junctions) / skeletonPixels <= MostJunctionsPerPixel;
     }
 
     int pixels = 0;
+    int crests = 0;
     int skeletonPixels = 0;
     int junctions = 0;
     double heightSum = 0;
     TextureStatistics texture;
 };
+
+bool IsCrest(const SurfaceBlock& block, int x, int y)
+{
+    const HeightGrid& heights = block.heights;
+    const int reach = PixelCount(std::ceil(1.25 * WidestWall / block.pixelSize), 2);
+    const auto falls = [&](int right, int down) {
+        for (int i = reach; i > 0; i -= (reach + 3) / 4) {
+            const int u = x + i * right, v = y + i * down;
+            if (heights.Contains(u, v) && heights(x, y) - heights(u, v) > LowestWall / 2)
+                return true;
+        }
+        return false;
+    };
+    return (falls(1, 0) && falls(-1, 0)) || (falls(0, 1) && falls(0, -1)) ||
+           (falls(1, 1) && falls(-1, -1)) || (falls(1, -1) && falls(-1, 1));
+}
 
 /// A diagonal neighbour that is also reached round the corner is left out: otherwise every stair
 /// step of an oblique wall would count as a junction.
@@ -152,47 +171,59 @@ void LeadUpToHouse(Polyline& corners, const SurfaceBlock& block)
     }
 }
 
-void EmitWallSegments(PolylineView axis, const SurfaceBlock& block, double height,
+void EmitWallSegments(PolylineView axis, const SurfaceBlock& block, const Strip& strip,
                       std::vector<WallSegment>& walls)
 {
-    Polyline corners = SimplifyDouglasPeucker(axis, std::max(0.3, 0.75 * block.pixelSize));
+    // Thinning goes in steps, and ends in the strip's corners.
+    const double tolerance = strip.Width(block.pixelSize) / 2 + block.pixelSize;
+    Polyline corners = SimplifyDouglasPeucker(axis, std::max(0.3, tolerance));
     for (int end = 0; end < 2; ++end) {
         LeadUpToHouse(corners, block);
         std::ranges::reverse(corners);
     }
     for (std::size_t i = 1; i < corners.size(); ++i)
         if (PlaneDistance(corners[i - 1], corners[i]) >= ShortestWall)
-            walls.push_back({corners[i - 1], corners[i], height});
+            walls.push_back({corners[i - 1], corners[i], strip.heightSum / strip.pixels});
 }
 
-void ProcessWallPath(const std::vector<int>& path, const SurfaceBlock& block, double height,
+void ProcessWallPath(const std::vector<int>& path, const SurfaceBlock& block, const Strip& strip,
                      std::vector<WallSegment>& walls)
 {
     Polyline axis;
     for (const int index : path)
         axis.push_back(block.Centre(index));
     if (path.front() != path.back())
-        return EmitWallSegments(axis, block, height, walls);
+        return EmitWallSegments(axis, block, strip, walls);
     if (axis.size() <= 4)
         return;
     const auto farthest = std::ranges::max_element(
         axis, {}, [&](const auto& point) { return PlaneDistance(axis.front(), point); });
-    EmitWallSegments({axis.begin(), farthest + 1}, block, height, walls);
-    EmitWallSegments({farthest, axis.end()}, block, height, walls);
+    EmitWallSegments({axis.begin(), farthest + 1}, block, strip, walls);
+    EmitWallSegments({farthest, axis.end()}, block, strip, walls);
 }
 
 } // namespace
+
+void MarkCrests(SurfaceBlock& block, int firstRow, const HeightGrid& above,
+                const JqShared::CancelCallback& canceled)
+{
+    above.ForEach(canceled, [&](int x, int y, int index) {
+        std::uint8_t& valid = block.valid(x, firstRow + y);
+        if (valid && above[index] >= LowestWall && IsCrest(block, x, firstRow + y))
+            valid |= SurfaceBlock::Crest;
+    });
+}
 
 std::vector<WallSegment> ExtractWalls(SurfaceBlock block, const LabelRuns& buildings,
                                       const JqShared::CancelCallback& canceled)
 {
     for (const LabelRun& run : buildings.runs)
         std::fill_n(&block.heights[run.begin], run.end - run.begin, 2 * HighestWall);
-    MaskGrid skeleton = std::exchange(block.valid, {});
+    MaskGrid skeleton(block.valid.width, block.valid.height, 0, canceled);
     {
         const MaskGrid higher = FindHigherThings(block, canceled);
         skeleton.ForEach(canceled, [&](int, int, int i) {
-            skeleton[i] = skeleton[i] && !higher[i] && block.heights[i] >= LowestWall;
+            skeleton[i] = block.valid[i] && !higher[i] && block.heights[i] >= LowestWall;
         });
     }
     const LabelRuns candidates = LabelComponents(skeleton, Neighbours::Eight, canceled);
@@ -204,6 +235,7 @@ std::vector<WallSegment> ExtractWalls(SurfaceBlock block, const LabelRuns& build
         strip.pixels += end - begin;
         for (int index = begin; index < end; ++index) {
             strip.heightSum += block.heights[index];
+            strip.crests += (block.valid[index] & SurfaceBlock::Crest) != 0;
             if (skeleton[index]) {
                 ++strip.skeletonPixels;
                 strip.junctions += SkeletonNeighbours(skeleton, index).size() >= 3;
@@ -229,8 +261,7 @@ std::vector<WallSegment> ExtractWalls(SurfaceBlock block, const LabelRuns& build
     std::vector<WallSegment> walls;
     for (const auto& path : PathTracer(skeleton).Trace(cells)) {
         const int x = path.front() % skeleton.width, y = path.front() / skeleton.width;
-        const Strip& strip = strips[candidates.At(x, y)];
-        ProcessWallPath(path, block, strip.heightSum / strip.pixels, walls);
+        ProcessWallPath(path, block, strips[candidates.At(x, y)], walls);
     }
     return walls;
 }

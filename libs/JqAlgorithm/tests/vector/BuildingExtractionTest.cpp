@@ -30,12 +30,14 @@ ExtractedObjects Extract(const SurfaceBlock& block)
 
 } // namespace
 
-TEST(BuildingExtraction, AThinWallIsFoundInEveryDirection)
+TEST(BuildingExtraction, AWallIsFoundInOnePieceInEveryDirection)
 {
-    for (int degrees = 0; degrees < 180; degrees += 15) {
+    for (int degrees = 0; degrees < 180; degrees += 7) {
         const double c = std::cos(degrees * M_PI / 180), s = std::sin(degrees * M_PI / 180);
+        const double halfWidth = degrees % 2 ? 0.15 : 0.35;
         const auto found = Extract(Site([&](double x, double y) {
-            return std::abs(x * c + y * s) < 10 && std::abs(y * c - x * s - 0.05) < 0.15 ? 2 : 0;
+            const double along = x * c + y * s, across = y * c - x * s - 0.05;
+            return std::abs(along) < 10 && std::abs(across) < halfWidth ? 2 : 0;
         }));
         ASSERT_EQ(found.walls.size(), 1u) << degrees;
         // Thinning eats into the ends of an oblique strip.

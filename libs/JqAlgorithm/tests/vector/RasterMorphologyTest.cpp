@@ -106,8 +106,8 @@ TEST(GroundFilter, StripsGiveTheSameHeightsAsTheWhole)
                     [&](int firstRow, const HeightGrid& above) {
                         strips.push_back(above.height);
                         // What the caller sees around the strip is the surface still.
-                        for (int y = std::max(0, firstRow - 2);
-                             y < std::min(400, firstRow + above.height + 2); ++y)
+                        for (int y = std::max(0, firstRow - 10);
+                             y < std::min(400, firstRow + above.height + 10); ++y)
                             ASSERT_EQ(heights(30, y), surface(30, y)) << firstRow;
                     });
         return std::pair(heights.cells, strips);
