@@ -309,8 +309,10 @@ private:
                      CoordinateKind kind)
     {
         const double metres = kind == CoordinateKind::Geodetic ? 111320 : 1;
-        // An unfit fit can put a point far above the earth, where PROJ's heights are less exact.
-        const double tolerance = 0.002 + 1e-8 * std::abs(expected.z);
+        // An unfit fit can move a point by a million kilometres, or far above the earth, where
+        // PROJ's heights are less exact.
+        const double tolerance =
+            0.002 + 1e-8 * std::abs(expected.z) + 1e-10 * std::abs(set().parameters7.CX);
         expectNear("X", shown.x * metres, expected.x * metres, tolerance);
         expectNear("Y", shown.y * metres, expected.y * metres, tolerance);
         expectNear("H", shown.z, expected.z, tolerance);
