@@ -12,7 +12,9 @@
 #include "exchange/BatchAngleFormatDialog.h"
 #include "files/TextFile.h"
 #include "gnss/LocalFrame.h"
+#include "gnss/VisitedSites.h"
 #include "hub/HubWindow.h"
+#include "rinex/RinexModifyDialog.h"
 #include "settings/GnssCoordinateSettingsDialog.h"
 #include "tables/LocalTableFileRepository.h"
 #include "window/GnssStateController.h"
@@ -61,6 +63,7 @@ public:
         step("工具箱：控制点 KML", 2, [this] { exportKml(); });
         step("工具箱：标准2000和施工展点", 2, [this] { exportStakeout(); });
         step("工具箱：华测点对", 2, [this] { exportPairs(); });
+        step("Quillet：把坐标写进基站文件", 2, [this] { writeIntoHeader(); });
         step("Drusket：转换影像和地表", [this] { convertRasters(); });
         step("Lumivex：转换点云", [this] { convertCloud(); });
         step("Sarvelt：转换模型", [this] { convertModel(); });
@@ -337,6 +340,37 @@ private:
                         {norths[i].toDouble(), easts[i].toDouble(), heights[i].toDouble()});
             ++i;
         }
+    }
+
+    // A base station's file
+
+    void writeIntoHeader()
+    {
+        if (form == Local)
+            return;
+        using VisitedSites::HeaderLine;
+        const auto& [name, place] = Marks[pick(std::size(Marks))];
+        note(name);
+        const TempFolder base;
+        base.write(
+            "base.24o",
+            HeaderLine("     3.04           OBSERVATION DATA    G", "RINEX VERSION / TYPE") +
+                HeaderLine(name, "MARKER NAME") +
+                HeaderLine("        0.0000        0.0000        0.0000", "APPROX POSITION XYZ") +
+                HeaderLine(QString(), "END OF HEADER"));
+        Quillet::RinexModifyDialog window;
+        answers.choose(table).choose(base.path());
+        press(window, "打开控制点文件");
+        press(window, "导入文件夹");
+        const auto boxes = answers.boxes().size();
+        press(window, "修改观测基站坐标");
+        ASSERT_TRUE(waitUntil([&] { return answers.boxes().size() > boxes; }));
+        const auto cells = base.read("modifyRinex/base.24o").split('\n')[2].simplified().split(' ');
+        ASSERT_GT(cells.size(), 3);
+        const auto written = JqAlgorithm::Gnss::ToGeodetic(
+            {cells[0].toDouble(), cells[1].toDouble(), cells[2].toDouble()}, {});
+        expectLatitudes(name, place, written[0], written[1]);
+        expectNear(std::string(name) + " 大地高", written[2], place.height, 0.003);
     }
 
     // A drone's products of a site
