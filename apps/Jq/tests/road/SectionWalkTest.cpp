@@ -69,6 +69,7 @@ public:
             step(title + "选择文件", 2, [this, dialog] { choose(*dialog); });
             step(title + "执行", 5, [this, dialog] { run(*dialog); });
         }
+        step("纵断面抽稀", 3, [this] { thinLine(); });
         step("加值", 2, [this] {
             editor<QDoubleSpinBox>(offset, "加值:")->setValue(any(std::array{0., 200., -3.5}));
         });
@@ -85,7 +86,7 @@ public:
 private:
     struct Ground {
         std::vector<Section> sections;
-        std::vector<double> line; // stations
+        Side line; // by station
     };
 
     double wave(double low, double high) { return low + (high - low) * double(pick(1001)) / 1000; }
@@ -105,12 +106,13 @@ private:
         Ground next;
         const int gaps = oneIn(2) ? 1000 : 4;
         QByteArray sections = "HINTCAD5.83_HDM_SHUJU\n", line = "HINTCAD5.83_DMX_SHUJU\n";
-        double station = double(pick(3)) * 1000;
+        double station = double(pick(3)) * 1000, height = 40;
         for (auto count = 3 + pick(10); count > 0; --count) {
             station += 20;
             if (!oneIn(gaps)) {
-                next.line.push_back(station);
-                line += number(station) + '\t' + number(wave(30, 50)) + '\n';
+                height += std::round(wave(-50, 50)) / 100;
+                next.line.push_back({station, height});
+                line += number(station) + '\t' + number(height) + '\n';
             }
             if (oneIn(gaps))
                 continue;
@@ -120,6 +122,8 @@ private:
         }
         folder.write(name + ".hdm", sections);
         folder.write(name + ".dmx", line);
+        folder.write(name + ".prj",
+                     "HINTCAD6.00_PRJ_SHUJU\n101 = road.pm\n103 = " + name.toUtf8() + ".dmx\n");
         grounds[name] = next;
     }
     static QByteArray number(double value) { return QByteArray::number(value, 'f', 3); }
@@ -151,15 +155,39 @@ private:
         auto& result = made[&dialog] = sections;
         if (&dialog == &matching && editor<QComboBox>(matching, "处理模式:")->currentIndex() == 1)
             std::erase_if(result, [&](const Section& section) {
-                return std::ranges::count(line, section.station) == 0;
+                return std::ranges::count(line, section.station, &Bend::across) == 0;
             });
         else if (&dialog == &matching && sections.size() != line.size())
             result.clear(); // they can't be paired
         else if (&dialog == &matching)
             for (std::size_t i = 0; i < line.size(); ++i)
-                result[i].station = line[i];
+                result[i].station = line[i].across;
         EXPECT_EQ(shownBy(dialog).size(), result.size());
         EXPECT_FALSE(showsText(dialog, "请核实"));
+    }
+
+    /// Stations at whole multiples of the spacing stay, and may bend the chord by which the others
+    /// were judged.
+    void thinLine()
+    {
+        const QString name = any(QStringList{"甲", "乙"});
+        const double threshold = any(std::array{0.02, 0.1, 1.});
+        const int spacing = any(std::array{40, 100});
+        answers.choose(folder.path(name + ".prj"));
+        pressBeside(profile, "文件:");
+        editor<QDoubleSpinBox>(profile, "抽稀阈值:")->setValue(threshold);
+        editor<QSpinBox>(profile, "DMX桩号间距:")->setValue(spacing);
+        press(profile, "执行抽稀");
+        Side shown;
+        for (const QString& line : profile.findChild<QPlainTextEdit*>()->toPlainText().split('\n'))
+            if (const auto cells = line.simplified().split(' '); cells.size() == 2)
+                shown.push_back({cells[0].toDouble(), cells[1].toDouble()});
+        for (const Bend& point : grounds[name].line) {
+            expectNear("纵断面上的点", Distance(point, shown), 0, 2 * threshold + 0.01);
+            EXPECT_TRUE(std::fmod(point.across, spacing) != 0 ||
+                        std::ranges::count(shown, point.across, &Bend::across) == 1)
+                << point.across;
+        }
     }
 
     // What is shown
@@ -214,6 +242,7 @@ private:
     TempFolder folder;
     ModalAnswers answers;
     Jq::HdmSimplifyDialog thinning{Jq::HdmSimplifyDialog::CrossSections};
+    Jq::HdmSimplifyDialog profile{Jq::HdmSimplifyDialog::GroundLine};
     Jq::StationOffsetDialog offset;
     Jq::StationMatchDialog matching{Jq::StationMatchDialog::Pairing};
     const std::array<QDialog*, 3> dialogs{&thinning, &offset, &matching};
