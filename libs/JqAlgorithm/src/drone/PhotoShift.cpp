@@ -1,6 +1,7 @@
 #include "drone/PhotoShift.h"
 
 #include "AngleUnits.h"
+#include "OrderStatistics.h"
 #include "gnss/flights/CameraTrajectory.h"
 #include "text/TextColumns.h"
 
@@ -63,9 +64,12 @@ bool SpeakForBoth(const Votes& best, const Votes& other)
     return won > 3 && 4 * won >= best.sum;
 }
 
-/// Leaves the shifts that do about as well as the best, but for a share of its votes, or none when
-/// the photos speak for two. Less than `least` votes say nothing.
-void Narrow(std::vector<int>& shifts, double least, double share,
+/// What the votes are about. Places are rough, and may be those of two flights along one way.
+enum class Evidence { Places, Times };
+
+/// Leaves the shifts that do about as well as the best, or none when the photos speak for two. Less
+/// than `least` votes say nothing.
+void Narrow(std::vector<int>& shifts, Evidence evidence, double least,
             const std::function<Votes(int)>& votesFor)
 {
     std::vector<Votes> votes;
@@ -74,9 +78,10 @@ void Narrow(std::vector<int>& shifts, double least, double share,
     if (std::ranges::max_element(votes, {}, &Votes::sum)->sum < least)
         return;
     const Votes& best = *std::ranges::max_element(votes, {}, &Votes::Total);
-    if (std::ranges::any_of(votes, [&](const Votes& other) { return SpeakForBoth(best, other); }))
+    const auto isRival = [&](const Votes& other) { return SpeakForBoth(best, other); };
+    if (evidence == Evidence::Places && std::ranges::any_of(votes, isRival))
         return shifts.clear();
-    const double enough = best.Total() * (1 - share) - 1;
+    const double enough = best.Total() * (evidence == Evidence::Places ? 0.98 : 1) - 1;
     std::erase_if(shifts, [&, i = 0](int) mutable { return votes[i++].Total() <= enough; });
 }
 
@@ -121,7 +126,7 @@ bool NumberedExposures::IsOnTheWay(const NumberedPhoto& photo) const
            });
 }
 
-double NumberedExposures::Scatter(std::span<const NumberedPhoto> photos, int shift) const
+double NumberedExposures::Scatter(const Photos& photos, int shift) const
 {
     constexpr double Enough = 20;
     constexpr double Exact = 0.01; // square metres
@@ -129,7 +134,8 @@ double NumberedExposures::Scatter(std::span<const NumberedPhoto> photos, int shi
     double squares = 0, count = 0;
     for (const NumberedPhoto& photo : photos) {
         const DjiMrkExposure* exposure = Find(photo, shift);
-        if (!exposure || std::isinf(DistanceWithinFar(*exposure, photo)))
+        if (!exposure ||
+            std::isnan(DistanceFromOwnPlace(exposure->latitude, exposure->longitude, photo.record)))
             continue;
         const auto offset =
             OffsetFromOwnPlace(exposure->latitude, exposure->longitude, photo.record);
@@ -140,54 +146,71 @@ double NumberedExposures::Scatter(std::span<const NumberedPhoto> photos, int shi
     return count < Enough ? INFINITY : Exact + squares / count - std::norm(sum / count);
 }
 
-std::optional<int> NumberedExposures::FindShift(std::span<const NumberedPhoto> photos,
-                                                bool areItsOwn) const
+void NumberedExposures::NarrowByPlaces(std::vector<int>& shifts, const Photos& photos) const
+{
+    Photos placed;
+    std::ranges::copy_if(photos, std::back_inserter(placed),
+                         [this](const NumberedPhoto& photo) { return IsOnTheWay(photo); });
+    if (placed.empty())
+        return;
+    Narrow(shifts, Evidence::Places, 1, [&](int shift) {
+        Votes votes;
+        for (const NumberedPhoto& photo : placed)
+            votes.Add(Nearness(photo, shift));
+        return votes;
+    });
+    if (shifts.empty())
+        return;
+    // On a slow flight, exact places still tell.
+    std::vector<double> scatters;
+    for (const int shift : shifts)
+        scatters.push_back(Scatter(placed, shift));
+    if (const double least = std::ranges::min(scatters); std::isfinite(least))
+        std::erase_if(shifts, [&, i = 0](int) mutable { return scatters[i++] > 4 * least; });
+}
+
+void NumberedExposures::NarrowByTimes(std::vector<int>& shifts, const Photos& photos) const
+{
+    constexpr double Same = 1.5;           // the photos leave out the fractions
+    constexpr double Other = 60;           // another flight's
+    constexpr std::size_t Quick = 500'000; // looks at a photo's exposure
+    Photos timed;
+    std::ranges::copy_if(photos, std::back_inserter(timed),
+                         [](const NumberedPhoto& photo) { return std::isfinite(photo.takenAt); });
+    const std::size_t step = 1 + shifts.size() * timed.size() / Quick;
+    if (timed.empty() || timed.front().takenAt == timed.back().takenAt) // the clock stood still
+        return;
+    Narrow(shifts, Evidence::Times, 0.5 * double(timed.size() / step), [&](int shift) {
+        std::vector<double> clocks, known;
+        for (std::size_t i = 0; i < timed.size(); i += step) {
+            const DjiMrkExposure* exposure = Find(timed[i], shift);
+            clocks.push_back(exposure ? timed[i].takenAt - Gnss::ExposureTime(*exposure) : NAN);
+            if (exposure)
+                known.push_back(clocks.back());
+        }
+        const double usual = MedianOf(std::move(known));
+        Votes votes;
+        double before = NAN;
+        for (const double clock : clocks) {
+            const bool isOwn = std::abs(clock - usual) < Other;
+            votes.Add(isOwn ? std::optional<float>(!(std::abs(clock - before) > Same))
+                            : std::nullopt);
+            before = isOwn ? clock : before;
+        }
+        return votes;
+    });
+}
+
+std::optional<int> NumberedExposures::FindShift(const Photos& photos, bool areItsOwn) const
 {
     if (photos.empty())
         return std::nullopt;
     const int first = photos.front().number, last = photos.back().number;
     std::vector<int> shifts(last - first + m_last + 1);
     std::iota(shifts.begin(), shifts.end(), first - m_last);
-
-    std::vector<NumberedPhoto> placed, timed;
-    for (const NumberedPhoto& photo : photos) {
-        if (IsOnTheWay(photo))
-            placed.push_back(photo);
-        if (std::isfinite(photo.takenAt))
-            timed.push_back(photo);
-    }
-    Narrow(shifts, 1, 0.02, [&](int shift) {
-        Votes votes;
-        for (const NumberedPhoto& photo : placed)
-            votes.Add(Nearness(photo, shift));
-        return votes;
-    });
-    // On a slow flight, exact places still tell.
-    std::vector<double> scatters;
-    for (const int shift : shifts)
-        scatters.push_back(Scatter(placed, shift));
-    if (const double least = scatters.empty() ? INFINITY : std::ranges::min(scatters);
-        std::isfinite(least))
-        std::erase_if(shifts, [&, i = 0](int) mutable { return scatters[i++] > 4 * least; });
-
-    // The first time some photos must do, for there are many shifts.
-    for (int pass = 0; pass < 2 && shifts.size() > 1; ++pass) {
-        const std::size_t step = 1 + shifts.size() * timed.size() / 500'000;
-        Narrow(shifts, 0.8 * double(timed.size() / step), 0, [&](int shift) {
-            constexpr double Same = 1.5; // the photos leave out the fractions
-            Votes votes;
-            double clock = NAN;
-            for (std::size_t i = 0; i < timed.size(); i += step) {
-                const DjiMrkExposure* exposure = Find(timed[i], shift);
-                const double now =
-                    exposure ? timed[i].takenAt - Gnss::ExposureTime(*exposure) : clock;
-                votes.Add(exposure ? std::optional<float>(!(std::abs(now - clock) > Same))
-                                   : std::nullopt);
-                clock = now;
-            }
-            return votes;
-        });
-    }
+    NarrowByPlaces(shifts, photos);
+    for (int pass = 0; pass < 2 && shifts.size() > 1; ++pass) // all photos are for a few shifts
+        NarrowByTimes(shifts, photos);
 
     // The photos lie within the flight. Its last line may be lost, unless they are as many as all.
     const bool mayLackLine = last - first + 1 < m_last;

@@ -23,6 +23,7 @@ struct NumberedPhoto {
 class NumberedExposures {
 public:
     static constexpr int LastNumber = 9999; ///< of a camera
+    using Photos = std::vector<NumberedPhoto>;
 
     /// The exposures must outlive this.
     explicit NumberedExposures(std::span<const JqDomain::DjiMrkExposure> exposures);
@@ -34,7 +35,7 @@ public:
     /// it first, then times, then the numbers themselves if no other flight's photos may be among
     /// them. Nothing when several shifts are left, or when the photos are of two flights along one
     /// way.
-    std::optional<int> FindShift(std::span<const NumberedPhoto> photos, bool areItsOwn) const;
+    std::optional<int> FindShift(const Photos& photos, bool areItsOwn) const;
 
 private:
     /// From 0 to 1; 1 also for a photo whose line is lost. Nothing outside the flight.
@@ -42,7 +43,9 @@ private:
     bool IsOnTheWay(const NumberedPhoto& photo) const;
     /// How much the photos' own places vary about their exposures, in square metres. What all are
     /// off doesn't count. Infinite for a few photos.
-    double Scatter(std::span<const NumberedPhoto> photos, int shift) const;
+    double Scatter(const Photos& photos, int shift) const;
+    void NarrowByPlaces(std::vector<int>& shifts, const Photos& photos) const;
+    void NarrowByTimes(std::vector<int>& shifts, const Photos& photos) const;
 
     std::vector<const JqDomain::DjiMrkExposure*> m_slots; // by lens and number
     int m_last = 0;                                       // number

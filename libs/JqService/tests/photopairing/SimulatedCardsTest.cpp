@@ -64,6 +64,10 @@ Seconds RunBastolin(const SimulatedCard& card, const TempFolder& folder)
             project, {folder.utf8Path(flight.folder + '/' + flight.name + ".MRK")}, false);
     }
     EXPECT_EQ(JqService::Gnss::ComputeDronePhotoPositions(project), "");
+    Project onOtherEllipsoid = project; // which flight by flight is computed anew
+    onOtherEllipsoid.sourceEllipsoid.semiMajorAxis += 1;
+    EXPECT_EQ(JqService::Gnss::RefreshDronePhotosAfterSettingsChange(project, onOtherEllipsoid),
+              "");
     Seconds seconds;
     for (const DroneFlight& flight : project.droneFlights)
         for (const auto& photo : flight.photos)

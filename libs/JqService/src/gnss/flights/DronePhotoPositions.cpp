@@ -84,7 +84,9 @@ public:
     {
     }
 
-    void Run(std::span<DroneFlight> flights)
+    /// Computes the flights that are `chosen`, or all. The others are needed to tell whose photos
+    /// are whose.
+    void Run(std::span<DroneFlight> flights, const std::set<std::size_t>& chosen = {})
     {
         m_progress.flightCount = int(flights.size());
         Report("统计曝光记录");
@@ -103,7 +105,8 @@ public:
         }
         PairPhotosOfFlights(photos, m_cancel);
         for (std::size_t i = 0; i < flights.size(); ++i) {
-            RunFlight(flights[i], exposures[i], photos[i]);
+            if (chosen.empty() || chosen.contains(i))
+                RunFlight(flights[i], exposures[i], photos[i]);
             std::erase_if(m_trajectories, [&](const auto& known) {
                 return std::ranges::count(flights.subspan(i + 1), known.first,
                                           &DroneFlight::taskId) == 0;
@@ -300,23 +303,13 @@ bool CanReproject(const DroneFlight& flight, const Project& before, const Projec
            });
 }
 
-DroneFlight RefreshFlight(DroneFlight flight, const Project& before, const Project& after,
-                          DroneSignatureCache& cache)
+void Reproject(DroneFlight& flight, const Project& after, const std::string& signature)
 {
-    const std::string signature = DronePhotoInputSignature(after, flight, &cache);
-    if (signature.empty())
-        ThrowRuntimeError(DroneFlightStatusText(after, flight));
-    if (CanReproject(flight, before, after)) {
-        const auto toPlane = JqAlgorithm::MakeTargetPlaneTransform(after.projection);
-        for (DronePhoto& photo : flight.photos)
-            if (photo.valid)
-                photo.coordinate = ToTriple(toPlane(ToPoint(photo.sourceCartesian)));
-        flight.signature = signature;
-    } else {
-        PhotoComputation(after, {}, {}).Run({&flight, 1});
-        Require(IsDronePhotoResultCurrent(after, flight, &cache), flight.message);
-    }
-    return flight;
+    const auto toPlane = JqAlgorithm::MakeTargetPlaneTransform(after.projection);
+    for (DronePhoto& photo : flight.photos)
+        if (photo.valid)
+            photo.coordinate = ToTriple(toPlane(ToPoint(photo.sourceCartesian)));
+    flight.signature = signature;
 }
 
 } // namespace
@@ -333,10 +326,26 @@ std::string RefreshDronePhotosAfterSettingsChange(const Project& before, Project
     const std::string error = JqShared::ErrorTextOf([&] {
         DroneSignatureCache cache;
         std::vector<DroneFlight> flights = after.droneFlights;
+        std::set<std::size_t> toCompute;
         for (std::size_t i = 0; i < std::min(flights.size(), before.droneFlights.size()); ++i) {
             const DroneFlight& old = before.droneFlights[i];
-            if (!old.photos.empty() && IsDronePhotoResultCurrent(before, old, &cache))
-                flights[i] = RefreshFlight(std::move(flights[i]), before, after, cache);
+            if (old.photos.empty() || !IsDronePhotoResultCurrent(before, old, &cache))
+                continue;
+            const std::string signature = DronePhotoInputSignature(after, flights[i], &cache);
+            if (signature.empty())
+                ThrowRuntimeError(DroneFlightStatusText(after, flights[i]));
+            if (CanReproject(flights[i], before, after))
+                Reproject(flights[i], after, signature);
+            else
+                toCompute.insert(i);
+        }
+        if (!toCompute.empty()) {
+            std::vector<DroneFlight> computed = after.droneFlights;
+            PhotoComputation(after, {}, {}).Run(computed, toCompute);
+            for (const std::size_t i : toCompute) {
+                Require(IsDronePhotoResultCurrent(after, computed[i], &cache), computed[i].message);
+                flights[i] = std::move(computed[i]);
+            }
         }
         after.droneFlights = std::move(flights);
     });
