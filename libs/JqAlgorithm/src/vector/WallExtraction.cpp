@@ -1,5 +1,6 @@
 #include "vector/WallExtraction.h"
 
+#include "jobs/ParallelFor.h"
 #include "raster/RasterFootprint.h"
 #include "vector/PolylineGeometry.h"
 #include "vector/RasterMorphology.h"
@@ -207,11 +208,16 @@ void ProcessWallPath(const std::vector<int>& path, const SurfaceBlock& block, co
 void MarkCrests(SurfaceBlock& block, int firstRow, const HeightGrid& above,
                 const JqShared::CancelCallback& canceled)
 {
-    above.ForEach(canceled, [&](int x, int y, int index) {
-        std::uint8_t& valid = block.valid(x, firstRow + y);
-        if (valid && above[index] >= LowestWall && IsCrest(block, x, firstRow + y))
-            valid |= SurfaceBlock::Crest;
-    });
+    JqShared::ParallelFor(
+        above.height, JqShared::HardwareThreads(), [&](std::size_t row, unsigned worker) {
+            if (worker == 0)
+                JqShared::ThrowIfCanceled(canceled);
+            for (int x = 0, y = row; x < above.width; ++x) {
+                std::uint8_t& valid = block.valid(x, firstRow + y);
+                if (valid && above(x, y) >= LowestWall && IsCrest(block, x, firstRow + y))
+                    valid |= SurfaceBlock::Crest;
+            }
+        });
 }
 
 std::vector<WallSegment> ExtractWalls(SurfaceBlock block, const LabelRuns& buildings,
