@@ -165,8 +165,11 @@ void NumberedExposures::NarrowByPlaces(std::vector<int>& shifts, const Photos& p
     std::vector<double> scatters;
     for (const int shift : shifts)
         scatters.push_back(Scatter(placed, shift));
-    if (const double least = std::ranges::min(scatters); std::isfinite(least))
-        std::erase_if(shifts, [&, i = 0](int) mutable { return scatters[i++] > 4 * least; });
+    const double most = 4 * std::ranges::min(scatters);
+    std::erase_if(shifts, [&, i = 0](int) mutable {
+        const double scatter = scatters[i++];
+        return std::isfinite(scatter) && scatter > most;
+    });
 }
 
 void NumberedExposures::NarrowByTimes(std::vector<int>& shifts, const Photos& photos) const

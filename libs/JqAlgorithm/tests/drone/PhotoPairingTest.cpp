@@ -185,4 +185,27 @@ TEST(PairPhotos, PlacesTellPhotosThatAreNumberedOn)
     }
 }
 
+TEST(PairPhotos, AFewPhotosOfASlowFlightGoByTheirNumbers)
+{
+    std::vector<std::string> serials, names;
+    for (int i = 1; i <= 22; ++i) {
+        if (i != 10) // a lost line
+            serials.push_back(std::to_string(i));
+        if (i != 9 && i != 22)
+            names.push_back("DJI_" + std::to_string(i));
+    }
+    auto exposures = Exposures(serials);
+    const auto latitudeOf = [](const std::string& key) { return 30 + std::stoi(key) / 111320.; };
+    for (auto& exposure : exposures) {
+        exposure.latitude = latitudeOf(exposure.serial);
+        exposure.longitude = 114;
+    }
+    const auto pairs = PairPhotos(exposures, Named(names), {}, [&](std::size_t photo) {
+        return JqDomain::DjiGimbalAngles{.latitude = latitudeOf(PhotoIndexKey(names[photo])),
+                                         .longitude = 114};
+    });
+    ASSERT_TRUE(pairs);
+    EXPECT_EQ(pairs->photos[0], std::vector<std::size_t>{0});
+}
+
 } // namespace
