@@ -17,6 +17,7 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <cerrno>
 #include <csignal>
 #include <dlfcn.h>
@@ -37,6 +38,7 @@ enum class Mishap { None, Kill, PowerCut, FullDisk, NoLinks, NoRenames };
 Mishap mishap = Mishap::None;
 int stepsLeft = 0;
 std::recursive_mutex oneStep; // a power cut strikes all threads at once
+std::atomic<int> pauses = 0;
 
 /// What a power cut takes: all that a program has written to a file since it last flushed it.
 struct UnflushedWrites {
@@ -131,6 +133,12 @@ int rename(const char* from, const char* to) noexcept
 int unlink(const char* path) noexcept
 {
     return DiskStep<int>("unlink", false, path);
+}
+
+int nanosleep(const timespec* duration, timespec* left)
+{
+    ++pauses;
+    return reinterpret_cast<decltype(&nanosleep)>(dlsym(RTLD_NEXT, "nanosleep"))(duration, left);
 }
 }
 
@@ -424,4 +432,20 @@ TEST(KilledProgram, KeepsItsLockUntilItsWorkIsGone)
     });
     EXPECT_EQ(visits, 1);
     EXPECT_FALSE(QFile::exists(temp.path("import-1.lock")));
+}
+
+// A run removes thousands of folders in the background, each with its lock, while others save.
+TEST(ProjectLocks, NobodyWaitsForOneThatHasJustGone)
+{
+    const JqTest::TempFolder temp;
+    temp.write("p-a.lock", "4711");
+    temp.write("p-b.lock", "4711");
+    pauses = 0;
+    QStringList visited;
+    VisitUnheldLocks(temp.path(), {"p-*"}, [&](const QString& path) {
+        visited << path;
+        QFile::remove(temp.path("p-b.lock"));
+    });
+    EXPECT_EQ(visited, QStringList(temp.path("p-a")));
+    EXPECT_EQ(pauses, 0);
 }
