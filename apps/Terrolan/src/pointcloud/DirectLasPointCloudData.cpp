@@ -52,8 +52,8 @@ double PixelArea(osgUtil::CullVisitor& visitor, const osg::BoundingBox& box)
 /// Never culls, but draws only as many of a block's first points as its size calls for.
 class ResidentPointCull : public osg::DrawableCullCallback {
 public:
-    explicit ResidentPointCull(std::shared_ptr<const double> densityScale)
-        : m_densityScale(std::move(densityScale))
+    ResidentPointCull(std::shared_ptr<const double> densityScale, double crowding)
+        : m_densityScale(std::move(densityScale)), m_crowding(crowding)
     {
     }
 
@@ -64,8 +64,8 @@ public:
         osg::Geometry* geometry = drawable->asGeometry();
         if (!cullVisitor || !geometry || geometry->getNumPrimitiveSets() == 0)
             return false;
-        const double pixels =
-            PixelArea(*cullVisitor, geometry->getBoundingBox()) * *m_densityScale * *m_densityScale;
+        const double pixels = PixelArea(*cullVisitor, geometry->getBoundingBox()) * m_crowding *
+                              *m_densityScale * *m_densityScale;
         // The bound stays that of all points: a new count doesn't dirty it.
         auto& drawn = static_cast<osg::DrawArrays&>(*geometry->getPrimitiveSet(0));
         drawn.setCount(ResidentDrawCount(pixels, drawn.getCount(),
@@ -75,6 +75,7 @@ public:
 
 private:
     std::shared_ptr<const double> m_densityScale;
+    double m_crowding;
 };
 
 } // namespace
@@ -174,13 +175,15 @@ void DirectLasPointCloudData::addResidentBlock(std::span<const PointCloudPackage
     const osg::Vec3d origin = displayOrigin();
     DisplayPoints display;
     display.reserve(points.size());
-    for (const std::uint32_t index :
-         JqAlgorithm::EvenOrder(points, ShuffleSeed + std::uint32_t(m_residentBlocks.size())))
+    const std::vector<std::uint32_t> order =
+        JqAlgorithm::EvenOrder(points, ShuffleSeed + std::uint32_t(m_residentBlocks.size()));
+    for (const std::uint32_t index : order)
         display.add(points[index], origin);
 
     const PointBlockNode node(display.positions);
     DrawInPortions(*node.node());
-    node.geometry().setCullCallback(new ResidentPointCull(m_densityScale));
+    node.geometry().setCullCallback(
+        new ResidentPointCull(m_densityScale, JqAlgorithm::CrowdingFromAbove(points, order)));
     m_residentBlocks.push_back({node, std::move(display)});
     paint(m_residentBlocks.back());
     m_residentRoot->addChild(node.node());

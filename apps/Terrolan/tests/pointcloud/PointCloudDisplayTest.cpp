@@ -264,7 +264,8 @@ TEST_F(PointCloudDisplay, AResidentBlockDrawsAsManyPointsInANarrowViewAsInAWideO
         block.getCullCallback()->asDrawableCullCallback()->cull(visitor, &block,
                                                                 &visitor->getRenderInfo());
         const double expected = 2 * size.x() * size.y();
-        EXPECT_NEAR(block.getPrimitiveSet(0)->getNumIndices(), expected, 0.03 * expected) << width;
+        // The cloud isn't flat, which takes a few more.
+        EXPECT_NEAR(block.getPrimitiveSet(0)->getNumIndices(), expected, 0.1 * expected) << width;
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <numeric>
 #include <random>
 
@@ -70,6 +71,39 @@ std::vector<std::uint32_t> EvenOrder(std::span<const PointCloudPackagePoint> poi
     for (const auto& level : byLevel)
         order.insert(order.end(), level.begin(), level.end());
     return order;
+}
+
+double CrowdingFromAbove(std::span<const PointCloudPackagePoint> points,
+                         std::span<const std::uint32_t> evenOrder)
+{
+    const auto some = evenOrder.first((evenOrder.size() + 3) / 4);
+    JqDomain::PointCloudBounds box = JqDomain::PointCloudBounds::Empty();
+    for (const std::uint32_t index : some)
+        box.Include(points[index].x, points[index].y, points[index].z);
+    const double ground = (box.maxX - box.minX) * (box.maxY - box.minY);
+    const double side = std::max(2 * std::sqrt(ground / double(some.size())), 0.001);
+
+    using Cube = std::array<std::int64_t, 3>;
+    std::vector<Cube> cubes;
+    for (const std::uint32_t index : some)
+        cubes.push_back({std::int64_t((points[index].x - box.minX) / side),
+                         std::int64_t((points[index].y - box.minY) / side),
+                         std::int64_t((points[index].z - box.minZ) / side)});
+    std::ranges::sort(cubes);
+    cubes.erase(std::unique(cubes.begin(), cubes.end()), cubes.end());
+
+    // Each cube gets as many points. So a column of them lacks points by the mean column's height,
+    // divided by its own.
+    double columns = 0, inverseHeights = 0;
+    for (auto column = cubes.begin(); column != cubes.end();) {
+        const auto next = std::find_if(column, cubes.end(), [&](const Cube& cube) {
+            return cube[0] != (*column)[0] || cube[1] != (*column)[1];
+        });
+        ++columns;
+        inverseHeights += 1.0 / double(next - column);
+        column = next;
+    }
+    return columns > 0 ? double(cubes.size()) / columns * inverseHeights / columns : 1;
 }
 
 } // namespace JqAlgorithm

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include <cmath>
+#include <random>
 #include <set>
 
 using namespace JqDomain;
@@ -22,4 +23,27 @@ TEST(EvenOrder, ItsFirstPointsCoverTheGroundHoweverDenseOnePartIs)
     for (int i = 0; i < 1000; ++i)
         covered.insert({int(points[order[i]].x - 4e7) / 10, int(points[order[i]].y - 4e6) / 10});
     EXPECT_EQ(covered.size(), 100);
+}
+
+TEST(EvenOrder, FromAboveTreesTakeNoPointsFromTheClearing)
+{
+    std::vector<PointCloudPackagePoint> ground, forest;
+    std::mt19937 random(1);
+    std::uniform_real_distribution<double> metres(0, 100);
+    for (int i = 0; i < 60'000; ++i) {
+        const double x = metres(random), y = metres(random);
+        ground.push_back({.x = x, .y = y, .z = 5 * std::sin(x / 40)});
+        forest.push_back({.x = x, .y = y, .z = x < 30 ? 0 : metres(random) / 4});
+    }
+    const auto groundOrder = JqAlgorithm::EvenOrder(ground, 1);
+    EXPECT_NEAR(JqAlgorithm::CrowdingFromAbove(ground, groundOrder), 1, 0.05);
+
+    const auto order = JqAlgorithm::EvenOrder(forest, 1);
+    const double count = 20'000 * JqAlgorithm::CrowdingFromAbove(forest, order);
+    std::set<std::pair<int, int>> covered; // by dots of 2 x 2 m
+    for (int i = 0; i < count; ++i)
+        for (const int right : {0, 1})
+            for (const int up : {0, 1})
+                covered.insert({int(forest[order[i]].x) + right, int(forest[order[i]].y) + up});
+    EXPECT_GT(covered.size(), 0.99 * 101 * 101);
 }
