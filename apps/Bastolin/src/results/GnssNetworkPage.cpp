@@ -23,8 +23,11 @@ GnssNetworkPage::GnssNetworkPage(GnssContext& context)
     connect(m_scene, &QGraphicsScene::selectionChanged, this,
             &GnssNetworkPage::onSceneSelectionChanged);
     connect(m_view, &QWidget::customContextMenuRequested, this, &GnssNetworkPage::showMenu);
-    connect(&state(), &GnssStateController::projectReplaced, this,
-            [this] { m_trajectories.clear(); });
+    connect(&state(), &GnssStateController::projectReplaced, this, [this] {
+        m_trajectories.clear();
+        if (state().isOpening() && m_view->isZoomed()) // the next project may have the same layout
+            m_view->fit();
+    });
     connect(&context.requests, &GnssRequests::trajectoriesOpened, this,
             [this](const auto& trajectories) { m_trajectories.adopt(project(), trajectories); });
     context.ribbon.bind("gnssFitNetwork", [this] {

@@ -18,6 +18,8 @@ public:
     const QString& note() const { return m_note; }
     /// Shows the scene's rectangle.
     void fit();
+    /// By the user, since the last `fit`.
+    bool isZoomed() const { return m_zoomed; }
     /// Moves the view, and zooms out if it must, unless all of this part of the scene is shown.
     void reveal(const QRectF& part);
     /// After a change of the scale or of the selection: what keeps its size on the screen.

@@ -79,6 +79,16 @@ TEST_F(NetworkPage, NorthIsUpAndColoursFollowTheResultWithoutLosingTheZoom)
     EXPECT_DOUBLE_EQ(view.transform().m11(), fitted);
 }
 
+TEST_F(NetworkPage, AnotherProjectIsShownWholeThoughItHasTheSameLayout)
+{
+    const Project project = controlledNetwork().project;
+    open(project);
+    const double fitted = view.transform().m11();
+    zoomIn(20);
+    open(project);
+    EXPECT_DOUBLE_EQ(view.transform().m11(), fitted);
+}
+
 TEST_F(NetworkPage, AClickSelectsAndASelectionIsShown)
 {
     open(controlledNetwork().project);
