@@ -75,6 +75,7 @@ GnssAdjustmentWindow::Impl::~Impl()
     for (QObject* sender : std::initializer_list<QObject*>{&state, &selection, &requests, pages})
         sender->blockSignals(true);
     delete workspace;
+    state.controller() = {}; // closes the project: what a controller still ends may take a while
     while (!controllers.children().isEmpty())
         delete controllers.children().last();
 }

@@ -274,6 +274,25 @@ TEST_F(ProjectFiles, ClosingDuringAnOpenAsksAboutTheProjectBeforeIt)
     EXPECT_FALSE(savedBaselineIsEnabled("net.vezevo"));
 }
 
+// Removing the folders of thousands of runs takes a while after the window has gone.
+TEST_F(ProjectFiles, AnotherWindowMayHaveAClosedProjectBeforeTheLastWorkEnds)
+{
+    const QString path = write(SimulatedNetwork().project);
+    const auto countLocks = [&] {
+        return QDir(folder.path("temp")).entryList({"working-*.lock"}, QDir::Files).size();
+    };
+    qsizetype atEnd = -1;
+    {
+        DuVazuVa::GnssAdjustmentWindow closing;
+        ASSERT_TRUE(closing.OpenProjectFile(path));
+        ASSERT_TRUE(waitUntil([&] { return !closing.context().state.isLocked(); }));
+        EXPECT_EQ(countLocks(), 1);
+        auto* lastWork = new QObject(&closing.context().controllers);
+        QObject::connect(lastWork, &QObject::destroyed, [&] { atEnd = countLocks(); });
+    }
+    EXPECT_EQ(atEnd, 0);
+}
+
 TEST_F(ProjectFiles, ClosingKeepsHeaderClicksThatStillWait)
 {
     SimulatedNetwork network;
