@@ -15,7 +15,8 @@ struct ExtractedObjects {
 /// pixel and throws `Canceled` when asked to.
 ///
 /// Limits of the method: heights are capped near 12.6 m, a roof wider than about 40 m both ways
-/// counts as ground, and hilltops where the slope changes by more than 4 % in 20 m stand out of it.
+/// counts as ground, as does a flat one that the ground meets; terraced hilltops can stand out of
+/// it.
 ExtractedObjects ExtractBuildingsFromDsm(SurfaceBlock block,
                                          const JqDomain::BuildingExtractionRequest& request,
                                          const JqShared::ProgressCallback& progress = {},

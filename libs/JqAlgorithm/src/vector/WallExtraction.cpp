@@ -6,6 +6,7 @@
 #include "vector/RasterMorphology.h"
 #include "vector/TextureStatistics.h"
 
+#include <numbers>
 #include <set>
 #include <utility>
 
@@ -18,19 +19,19 @@ constexpr float LowestWall = 0.8f, HighestWall = 3.5f;
 constexpr double ShortestWall = 3, WidestWall = 1.2, MostJunctionsPerPixel = 0.12;
 
 struct Strip {
-    double Width(double pixelSize) const { return pixels * pixelSize / skeletonPixels; }
+    double Width(double pixelSize) const { return pixels * pixelSize / skeletonLength; }
 
     bool HasWallShape(double pixelSize) const
     {
-        return skeletonPixels >= 2 && skeletonPixels * pixelSize >= ShortestWall &&
+        return skeletonLength >= 2 && skeletonLength * pixelSize >= ShortestWall &&
                Width(pixelSize) <= WidestWall && 2 * crests >= pixels &&
-               double(junctions) / skeletonPixels <= MostJunctionsPerPixel;
+               junctions / skeletonLength <= MostJunctionsPerPixel;
     }
 
     int pixels = 0;
     int crests = 0;
-    int skeletonPixels = 0;
     int junctions = 0;
+    double skeletonLength = 0; // in pixels
     double heightSum = 0;
     TextureStatistics texture;
 };
@@ -243,8 +244,13 @@ std::vector<WallSegment> ExtractWalls(SurfaceBlock block, const LabelRuns& build
             strip.heightSum += block.heights[index];
             strip.crests += (block.valid[index] & SurfaceBlock::Crest) != 0;
             if (skeleton[index]) {
-                ++strip.skeletonPixels;
-                strip.junctions += SkeletonNeighbours(skeleton, index).size() >= 3;
+                const auto neighbours = SkeletonNeighbours(skeleton, index);
+                strip.junctions += neighbours.size() >= 3;
+                const auto diagonals = std::ranges::count_if(neighbours, [&](int other) {
+                    const int step = std::abs(other - index);
+                    return step != 1 && step != skeleton.width;
+                });
+                strip.skeletonLength += 1 + diagonals * (std::numbers::sqrt2 - 1) / 2;
             }
         }
     }

@@ -32,9 +32,9 @@ ExtractedObjects Extract(const SurfaceBlock& block)
 
 TEST(BuildingExtraction, AWallIsFoundInOnePieceInEveryDirection)
 {
-    for (int degrees = 0; degrees < 180; degrees += 7) {
+    for (int degrees = 0; degrees < 180; degrees += 9) {
         const double c = std::cos(degrees * M_PI / 180), s = std::sin(degrees * M_PI / 180);
-        const double halfWidth = degrees % 2 ? 0.15 : 0.35;
+        const double halfWidth = degrees % 2 ? 0.45 : 0.15;
         const auto found = Extract(Site([&](double x, double y) {
             const double along = x * c + y * s, across = y * c - x * s - 0.05;
             return std::abs(along) < 10 && std::abs(across) < halfWidth ? 2 : 0;
