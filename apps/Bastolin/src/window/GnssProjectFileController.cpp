@@ -223,8 +223,7 @@ bool GnssProjectFileController::openAsync(const QString& chosenPath)
             const auto shown = std::make_shared<GnssProjectController>();
             (void)shown->AcceptOpenedProject({.success = true, .project = project},
                                              shown->Revision());
-            (void)
-                shown->StationCoordinateRows(); // kept there; the network picture begins with them
+            (void)shown->StationCoordinateRows(); // the network picture needs them, and they stay
             control.post([this, shown] { showPreview(std::move(*shown)); });
         };
         return GnssProjectController::LoadProjectForOpen(file, control.canceled, progress, preview);
