@@ -138,6 +138,20 @@ TEST_F(NextClient, AMeridianOfTheirOwnSetSurvivesTheImportOfItsPoints)
     EXPECT_EQ(meridian().text(), "117:00:00.00000E");
 }
 
+TEST_F(NextClient, LatitudesGetTheirMeridianAlsoWhenTheirKindIsChosenAfterTheImport)
+{
+    fit({.isPlane = true});
+    import("导入控制点对", pairs({.meridian = 114}));
+    chooseKinds("大地坐标", "投影坐标");
+    EXPECT_EQ(meridian().text(), "114:00:00.00000E");
+
+    fit({.isPlane = true});
+    import("导入控制点对", pairs({.meridian = 114 + 1 / 3., .turn = 0.01}));
+    meridian().setText("114:20:00.00000E");
+    chooseKinds("大地坐标", "投影坐标");
+    EXPECT_EQ(meridian().text(), "114:20:00.00000E") << "typed between the two";
+}
+
 TEST_F(NextClient, TheLastMeridianIsNamedWhenPlanePairsDontNeedIt)
 {
     fit({.latitude = 30.2});

@@ -106,8 +106,10 @@ ControlPointPage::ControlPointPage(const CoordinateContext& context, QWidget* pa
         if (column >= Source && column < Residuals)
             m_table->setTexts(row, Residuals, TextRow(3));
     });
-    connect(&context.panel, &ParameterPanel::conversionChanged, this,
-            [this] { m_table->clearTexts(Residuals, 3); });
+    connect(&context.panel, &ParameterPanel::conversionChanged, this, [this] {
+        m_table->clearTexts(Residuals, 3);
+        suggestMeridian();
+    });
     connect(&context.panel, &ParameterPanel::parametersAdopted, this, &ControlPointPage::keepFit);
     connect(header, &QHeaderView::sectionClicked, this, [this](int section) {
         if (section == Enabled && m_checkBoxesShown)
@@ -181,10 +183,8 @@ bool ControlPointPage::importControlPointPairs()
     }
     JqShared::FollowInput(path, "T47ParameterSave");
     showPairs(pairs.rows);
-    if (!seven && source.kind == CoordinateKind::Geodetic)
-        SuggestMeridian(m_context, pairs.rows[0], hasMeridianOf(path));
-    m_importedFile = path;
-    m_importedMeridian = panel.centralMeridianText();
+    m_newFile = seven ? QString() : path;
+    suggestMeridian();
     log.appendLog(QString("控制点对已导入：%1").arg(path));
     if (pairs.skipped > 0)
         log.appendError(QString("已跳过 %1 行无法读取的数据").arg(pairs.skipped));
@@ -193,6 +193,21 @@ bool ControlPointPage::importControlPointPairs()
     WarnOfSwappedColumns(m_context, "源", pairs.rows, 1, source.kind);
     WarnOfSwappedColumns(m_context, "目标", pairs.rows, 4, panel.kind(ParameterPanel::Target));
     return true;
+}
+
+/// Once for each file, when its points are known to be latitudes: people also choose their kind
+/// after the import.
+void ControlPointPage::suggestMeridian()
+{
+    const auto& panel = m_context.panel;
+    if (m_newFile.isEmpty() || m_table->rowCount() == 0 ||
+        panel.method() == T47CalculationMethod::SevenParameter ||
+        panel.kind(ParameterPanel::Source) != CoordinateKind::Geodetic)
+        return;
+    const QString file = std::exchange(m_newFile, {});
+    SuggestMeridian(m_context, m_table->texts(0, Name, Residuals - Name), hasMeridianOf(file));
+    m_importedFile = file;
+    m_importedMeridian = panel.centralMeridianText();
 }
 
 /// Whether the meridian was typed for the points of that file, which the table shows, or came with

@@ -38,6 +38,7 @@ private:
 
     bool isChecked(int row) const;
     void setChecked(int firstRow, bool checked);
+    void suggestMeridian();
     bool hasMeridianOf(const QString& file) const;
     void showPairs(const JqDomain::TextRows& pairs);
     JqDomain::TextRows enabledPoints() const;
@@ -48,8 +49,9 @@ private:
     CoordinateContext m_context;
     PointTable* m_table;
     bool m_checkBoxesShown = true;
+    QString m_newFile; ///< whose points may still ask for another meridian
     QString m_importedFile;
-    std::string m_importedMeridian;   ///< after the import
+    std::string m_importedMeridian;   ///< as suggested then
     JqDomain::TextRows m_pointsOfSet; ///< the enabled ones that it is used for
 };
 
