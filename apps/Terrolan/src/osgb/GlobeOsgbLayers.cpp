@@ -1,12 +1,12 @@
 #include "osgb/GlobeOsgbLayers.h"
 
 #include "Errors.h"
+#include "forms/BehindProgress.h"
 #include "geo/GeoTransform.h"
 #include "globe/GlobeController.h"
 #include "globe/GlobeNavigation.h"
 #include "layers/LayerIds.h"
 #include "osgb/OsgbDatasetIndexService.h"
-#include "shell/LoadProgressDialog.h"
 #include "shell/WorkbenchContext.h"
 #include "text/Utf8.h"
 #include "view/SceneState.h"
@@ -179,7 +179,7 @@ void GlobeOsgbLayers::startRestore(std::vector<IndexedModel> models)
 {
     if (models.empty())
         return;
-    ShowLoadProgress(m_restore, "恢复倾斜模型", "正在读取模型...", m_context.window);
+    RoVuzizUi::ShowJobProgress(m_restore, "恢复倾斜模型", "正在读取模型...", m_context.window);
     m_restore.start(
         [models = std::move(models)](const JqShared::JobControl& control) {
             std::vector<ReadModel> read;

@@ -2,10 +2,10 @@
 
 #include "Errors.h"
 #include "coordinates/ParameterFileController.h"
+#include "forms/BehindProgress.h"
 #include "forms/Choosers.h"
 #include "osgb/OsgbDatasetIndexService.h"
 #include "osgb/ReadModel.h"
-#include "shell/LoadProgressDialog.h"
 #include "shell/WorkbenchContext.h"
 #include "text/Utf8.h"
 
@@ -123,7 +123,7 @@ void OsgbLayerController::loadOntoGlobe(const FindModel& findModel, const QStrin
 void OsgbLayerController::startLoad(const QString& failureTitle, const FindModel& findModel,
                                     const std::function<void(ReadModel&)>& show)
 {
-    ShowLoadProgress(m_load, "加载倾斜模型", "正在查找模型文件...", m_context.window);
+    ShowJobProgress(m_load, "加载倾斜模型", "正在查找模型文件...", m_context.window);
     m_load.start(
         [findModel](const JqShared::JobControl& control) {
             return ReadObliqueModel(findModel, control.progress, control.canceled);

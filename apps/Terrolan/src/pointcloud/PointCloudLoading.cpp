@@ -2,11 +2,11 @@
 #include "pointcloud/PointCloudController.h"
 
 #include "app/LastDirectory.h"
+#include "forms/BehindProgress.h"
 #include "forms/Choosers.h"
 #include "layers/LayerIds.h"
 #include "pointcloud/LasSources.h"
 #include "pointcloud/PointCloudLoadWorker.h"
-#include "shell/LoadProgressDialog.h"
 #include "shell/WorkbenchContext.h"
 
 #include <QFileInfo>
@@ -175,7 +175,7 @@ void PointCloudController::startLoad(PointCloudLoadWorker worker, const QString&
 {
     worker.colorMode = m_colorMode;
     JqShared::BackgroundJob& job = worker.asPackage ? m_packageLoad : m_lasLoad;
-    ShowLoadProgress(job, title, text, m_context.window);
+    RoVuzizUi::ShowJobProgress(job, title, text, m_context.window);
     job.start(
         [worker](const JqShared::JobControl& control) {
             return worker.run(control.progress, control.canceled);

@@ -1,12 +1,12 @@
 #include "vector/KmlController.h"
 
 #include "coordinates/ParameterFileController.h"
+#include "forms/BehindProgress.h"
 #include "forms/Choosers.h"
 #include "globe/GlobeController.h"
 #include "globe/GlobeNavigation.h"
 #include "layers/LayerIds.h"
 #include "projected/Projected3DWidget.h"
-#include "shell/LoadProgressDialog.h"
 #include "shell/WorkbenchContext.h"
 #include "text/Utf8.h"
 #include "vector/GroundPlacement.h"
@@ -106,7 +106,7 @@ void KmlController::selectAndLoadKmlFile(ViewKind view)
 
 void KmlController::read(const KmlImportRequest& request, const QString& failureTitle, Show show)
 {
-    ShowLoadProgress(m_reading, "加载 KML", "正在读取 KML 文件...", m_context.window);
+    RoVuzizUi::ShowJobProgress(m_reading, "加载 KML", "正在读取 KML 文件...", m_context.window);
     m_reading.start(
         [request](const JqShared::JobControl& control) {
             return DeVozWorkflow::KmlImportWorkflow::Import(request, control.progress,

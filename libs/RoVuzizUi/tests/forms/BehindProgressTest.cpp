@@ -1,14 +1,29 @@
 #include "forms/BehindProgress.h"
 
 #include "DialogDriver.h"
+#include "WindowEvents.h"
 
 #include <QApplication>
+#include <QLineEdit>
 #include <QProgressBar>
+#include <QProgressDialog>
 #include <QTimer>
 #include <gtest/gtest.h>
 
 using namespace RoVuzizUi;
 using namespace JqTest;
+
+namespace {
+
+void WorkUntilCancelled(const JqShared::ProgressCallback& progress,
+                        const JqShared::CancelCallback& canceled)
+{
+    progress(40, "");
+    while (!canceled())
+        std::this_thread::yield();
+}
+
+} // namespace
 
 TEST(BehindProgress, LongWorkShowsHowFarItIsAndCanBeCancelled)
 {
@@ -16,18 +31,29 @@ TEST(BehindProgress, LongWorkShowsHowFarItIsAndCanBeCancelled)
     int seen = 0;
     QTimer user;
     QObject::connect(&user, &QTimer::timeout, [&] {
-        QWidget* dialog = QApplication::activeModalWidget();
-        if (dialog && (seen = dialog->findChild<QProgressBar*>()->value()) == 40)
+        const auto* dialog = window.findChild<QProgressDialog*>();
+        if (dialog->isVisible() && (seen = dialog->findChild<QProgressBar*>()->value()) == 40)
             press(*dialog, "取消");
     });
     user.start(1);
-    EXPECT_FALSE(RunBehindProgress(&window, "", [](const auto& progress, const auto& canceled) {
-        progress(40, "");
-        while (true)
-            JqShared::ThrowIfCanceled(canceled);
-    }));
+    EXPECT_FALSE(RunBehindProgress(&window, "正在核对", WorkUntilCancelled));
     EXPECT_EQ(seen, 40);
-    EXPECT_FALSE(QApplication::activeModalWidget());
+}
+
+TEST(BehindProgress, TheWindowTakesNoInputButCanBeClosed)
+{
+    QWidget window;
+    QLineEdit field(&window);
+    window.show();
+    field.setFocus();
+    QTimer::singleShot(0, [&] {
+        QKeyEvent key(QEvent::KeyPress, Qt::Key_1, {}, "1");
+        QCoreApplication::sendEvent(&field, &key);
+        window.close();
+    });
+    EXPECT_FALSE(RunBehindProgress(&field, "", WorkUntilCancelled));
+    EXPECT_EQ(field.text(), "");
+    EXPECT_FALSE(window.isVisible());
 }
 
 TEST(BehindProgress, AFailureReachesTheCaller)
