@@ -1,14 +1,15 @@
 #include "Walk.h"
 
 #include "DialogDriver.h"
-#include "GdalDataset.h"
 #include "LasReader.h"
 #include "LasSpatialReference.h"
 #include "LasWriter.h"
+#include "MarkedCells.h"
 #include "ModalAnswers.h"
 #include "TestFiles.h"
 #include "app/ProgramFolders.h"
 #include "coordinates/OwnConversion.h"
+#include "files/SiblingPath.h"
 #include "forms/LogPane.h"
 #include "osgb/MadeUpModel.h"
 #include "osgb/OsgbDataset.h"
@@ -48,10 +49,18 @@ const Client Clients[] = {
 
 enum Program { Pictures, Clouds, Models };
 
+/// Where a mark lies, on which meridian's plane, and whether the data must say so.
+struct Place {
+    UCoordinatePoint mark;
+    double meridian = 0;
+    bool isDeclared = false;
+};
+
 /// A technician's week with the three converters. He works for several clients, whose data lie on
 /// the site's plane or a neighbouring one, with or without a declared system. He fills in what a
 /// job needs in any order, says where the data lie when the program can't know, and goes on with
-/// the next client. A result must lie where PROJ and the T47 file's formulas put it.
+/// the next client. Some of what he was given or has converted he packs or exports for the client.
+/// A result must lie where PROJ and the T47 file's formulas put it, and declare that plane.
 class ConverterWeek : public Walk {
 public:
     explicit ConverterWeek(unsigned) : Walk(&answers)
@@ -72,6 +81,8 @@ public:
             add("填好下一个客户的任务，重启后再转换", 1, [this] { nextClient(true); });
             add("同一客户的另一批数据", 2, [this] { nextData(); });
             add("重启", 1, [this] { open(current); });
+            if (program != Clouds)
+                add("交付原始数据", 1, [this] { handOver(); });
         }
     }
     ~ConverterWeek() override
@@ -86,6 +97,7 @@ private:
         int client = -1;
         Plane plane;
         bool declared = false;
+        bool isPhoto = false;
         bool meridianTyped = false;
         QString input;
     };
@@ -134,7 +146,8 @@ private:
         Job& job = jobs[current];
         job = {.client = client, .plane = planes[pick(3)], .declared = oneIn(2)};
         job.declared &= job.plane.meridian == std::round(job.plane.meridian);
-        const char* names[] = {"dem.tif", "cloud.las", "model"};
+        job.isPhoto = current == Pictures && oneIn(2);
+        const char* names[] = {job.isPhoto ? "photo.tif" : "dem.tif", "cloud.las", "model"};
         job.input =
             folder.path(QString("客户%1/%2/%3").arg(client).arg(++lastJob).arg(names[current]));
         QDir().mkpath(QFileInfo(job.input).path());
@@ -154,41 +167,54 @@ private:
         return {std::round(corner.x), std::round(corner.y), corner.z};
     }
 
+    UCoordinatePoint markOf(const Job& job)
+    {
+        const auto corner = cornerOf(job);
+        return {corner.x + 20, corner.y + 10, corner.z + 2};
+    }
+
     static int epsgOf(const Job& job)
     {
         return job.declared ? 4534 + int(job.plane.meridian) / 3 - 25 : 0;
     }
 
-    /// A mark 20 m north and 10 m east of the corner, 2 m above it.
+    /// The mark stands 2 m above the ground, or is white on it.
     void write(const Job& job)
     {
-        const auto corner = cornerOf(job);
+        const auto corner = cornerOf(job), mark = markOf(job);
         const std::string path = job.input.toStdString();
         if (current == Pictures) {
-            TestRaster{.width = 40,
-                       .height = 60,
-                       .bands = 1,
-                       .type = GDT_Float32,
-                       .geoTransform{corner.y, 0.5, 0, corner.x + 30, 0, -0.5},
+            const double pixel = job.isPhoto ? 1 / 32. : 0.5;
+            TestRaster{.width = int(20 / pixel),
+                       .height = int(30 / pixel),
+                       .bands = job.isPhoto ? 3 : 1,
+                       .type = job.isPhoto ? GDT_Byte : GDT_Float32,
+                       .geoTransform{corner.y, pixel, 0, corner.x + 30, 0, -pixel},
                        .epsg = epsgOf(job),
                        .value =
-                           [&](int x, int y, int) {
-                               return corner.z + (std::hypot(x - 19.5, y - 19.5) < 3 ? 2 : 0);
+                           [&](int x, int y, int band) {
+                               const bool isMark = std::hypot(x + 0.5 - 10 / pixel,
+                                                              y + 0.5 - 10 / pixel) < 1.5 / pixel;
+                               return job.isPhoto ? (isMark ? 250 - 60 * band : 50 + 30 * band)
+                                                  : corner.z + 2 * isMark;
                            }}
                 .Write(path);
         } else if (current == Clouds) {
             Las::Header header{.layout{.format{1}, .offset{corner.y, corner.x, 0}}};
             Las::PointBlock points(header.layout, 1);
-            points.SetPosition(0, {corner.y + 10, corner.x + 20, corner.z + 2});
+            points.SetPosition(0, {mark.y, mark.x, mark.z});
             if (job.declared)
                 Las::SetSpatialReference(header, Las::SpatialReference::FromEpsg(epsgOf(job)));
             Las::Writer writer(path, header);
             writer.Write(points);
             writer.Close();
         } else {
-            MadeUpModel model{.origin{corner.y + 10, corner.x + 20, corner.z + 2},
-                              .blocksPerSide = 1,
-                              .fineCellsPerSide = 2};
+            MadeUpModel model{
+                .origin{mark.y, mark.x, mark.z},
+                .southWest{-10, -10},
+                .blocksPerSide = 1,
+                .fineCellsPerSide = 2,
+                .height = [](double x, double y) { return std::hypot(x, y) < 1 ? 0 : -2; }};
             model.epsg = epsgOf(job);
             model.WriteTo(path);
             if (!job.declared)
@@ -213,7 +239,12 @@ private:
     QWidget& page() const
     {
         const auto* tabs = windows[current]->findChild<QTabWidget*>();
-        return tabs ? *tabs->widget(0) : *windows[current];
+        return tabs ? *tabs->currentWidget() : *windows[current];
+    }
+    void turnTo(int page) const
+    {
+        if (auto* tabs = windows[current]->findChild<QTabWidget*>())
+            tabs->setCurrentIndex(page);
     }
     QLineEdit& line(const char* label) const { return *editor<QLineEdit>(page(), label); }
 
@@ -234,7 +265,7 @@ private:
         if (current == Models)
             return enter("输入目录：", input);
         if (current == Pictures)
-            button(page(), "DEM/DSM高程模型")->setChecked(true);
+            button(page(), "DEM/DSM高程模型")->setChecked(!jobs[current].isPhoto);
         const char* label = current == Clouds ? "输入LAS文件：" : "输入文件：";
         editor<QPlainTextEdit>(page(), label)->setPlainText(input);
     }
@@ -313,11 +344,82 @@ private:
         auto& log = *page().findChild<RoVuzizUi::LogPane*>();
         log.clear();
         ASSERT_TRUE(button(page(), "开始转换")->isEnabled());
-        press(page(), "开始转换");
-        ASSERT_TRUE(waitUntil([&] { return !button(page(), "停止")->isEnabled(); }));
+        run();
         const QString said = log.toPlainText();
         ASSERT_TRUE(said.contains("全部完成") || said.contains("完成转换")) << said.toStdString();
         checkResult(job, results);
+    }
+
+    void run()
+    {
+        ASSERT_TRUE(button(page(), "开始转换")->isEnabled());
+        press(page(), "开始转换");
+        ASSERT_TRUE(waitUntil([&] { return !button(page(), "停止")->isEnabled(); }));
+    }
+
+    // What the client gets
+
+    void handOver()
+    {
+        const Job& job = jobs[current];
+        if (job.client >= 0)
+            handOver(job.input, {markOf(job), job.plane.meridian, job.declared});
+    }
+
+    void handOver(const QString& data, const Place& place)
+    {
+        if (current == Pictures && !jobs[current].isPhoto)
+            return;
+        turnTo(1);
+        current == Pictures ? pack(data, place) : exportModel(data, place);
+        turnTo(0);
+    }
+
+    void pack(const QString& photo, const Place& place)
+    {
+        note("影像转 JDOM"), note(photo);
+        enter("源 GeoTIFF：", photo);
+        const QString package = JqIO::SiblingPath(photo, ".jdom");
+        ASSERT_EQ(line("目标 JDOM：").text(), package);
+        QFile::remove(package); // packed before
+        run();
+        const QString said = answers.lastBox().text;
+        if (said.contains("暂不支持带旋转项") && CellsIn(photo).turnInPixels() > 0.7)
+            return;
+        ASSERT_EQ(said, "JDOM 转换并校验完成。");
+
+        JqRaster::JdomPackageFile file;
+        file.OpenRead(package.toStdString());
+        expectSystem(file.info().projectionWkt, place);
+        const MarkedCells cells = CellsOf(file, int(pick(3)));
+        expectMark(cells, place, 0.1);
+        expectNear("JDOM 红色", std::ranges::max(cells.values), 250, 5);
+    }
+
+    void exportModel(const QString& model, const Place& place)
+    {
+        note("导出"), note(model);
+        const QString results = folder.path(QString("导出%1").arg(++lastJob));
+        QDir().mkpath(results);
+        enter("输入目录：", model);
+        enter("输出目录：", results);
+        run();
+        ASSERT_TRUE(showsText(page(), "转换完成"));
+        const MarkedCells heights = CellsIn(results + "/dsm.tif"),
+                          colours = CellsIn(results + "/dom.tif");
+        expectMark(heights, place, 0.1);
+        expectNear("DSM 高程", std::ranges::max(heights.values), place.mark.z, 0.05);
+        // The ground is red north of the mark and blue south of it, and ends 10 m east and west.
+        for (const double east : {-11, -9, 9, 11})
+            for (const double north : {-1, 1})
+                expectNear("DOM 红色", colours.at(place.mark.x + north, place.mark.y + east),
+                           std::abs(east) > 10 ? 0
+                           : north > 0         ? 200
+                                               : 20,
+                           2);
+        expectSystem(heights.system, place);
+        expectSystem(colours.system, place);
+        expectPoint(highestIn(results + "/output.las", place), place.mark);
     }
 
     // The checks
@@ -333,65 +435,79 @@ private:
     void checkResult(const Job& job, const QString& results)
     {
         const Client& client = Clients[job.client];
-        const auto corner = cornerOf(job);
-        const auto mark = converted.changed(Kind::Plane, Kind::Geodetic, job.plane,
-                                            {corner.x + 20, corner.y + 10, corner.z + 2});
-        const auto truth =
-            converted(parameters(client), client.plane, Kind::Geodetic, Kind::Plane, mark, false);
-        const bool isPicture = current == Pictures;
-        const auto found = isPicture           ? markIn(results + "/dem.tif")
-                           : current == Clouds ? pointIn(results + "/cloud_T.las")
-                                               : vertexIn(results, truth);
-        const double tolerance = isPicture ? 0.3 : 0.005;
-        expectNear("X", found.x, truth.x, tolerance);
-        expectNear("Y", found.y, truth.y, tolerance);
-        expectNear("高程", found.z, truth.z, isPicture ? 0.03 : 0.005);
-    }
-
-    static UCoordinatePoint markIn(const QString& path)
-    {
-        const auto raster = JqGdal::OpenRaster(path.toStdString());
-        Require(raster, "no raster");
-        std::array<double, 6> grid{};
-        raster->GetGeoTransform(grid.data());
-        const int width = raster->GetRasterXSize(), height = raster->GetRasterYSize();
-        std::vector<double> cells(std::size_t(width) * height);
-        Require(raster->GetRasterBand(1)->RasterIO(GF_Read, 0, 0, width, height, cells.data(),
-                                                   width, height, GDT_Float64, 0, 0) == CE_None,
-                "unreadable raster");
-        const double highest = std::ranges::max(cells);
-        double column = 0, row = 0, count = 0;
-        for (std::size_t i = 0; i < cells.size(); ++i) {
-            if (cells[i] > highest - 1) {
-                column += double(i % width) + 0.5;
-                row += double(i / width) + 0.5;
-                ++count;
-            }
+        const auto mark = converted.changed(Kind::Plane, Kind::Geodetic, job.plane, markOf(job));
+        const Place truth{
+            converted(parameters(client), client.plane, Kind::Geodetic, Kind::Plane, mark, false),
+            client.plane.meridian, job.declared || job.plane.meridian != client.plane.meridian};
+        QString result = results;
+        if (current == Pictures) {
+            result += '/' + QFileInfo(job.input).fileName();
+            const MarkedCells cells = CellsIn(result);
+            expectSystem(cells.system, truth);
+            expectMark(cells, truth, 0.3);
+            expectNear("标志的值", std::ranges::max(cells.values), job.isPhoto ? 250 : truth.mark.z,
+                       job.isPhoto ? 3 : 0.03);
+        } else {
+            expectPoint(current == Clouds ? highestIn(results + "/cloud_T.las", truth)
+                                          : vertexIn(results, truth),
+                        truth.mark);
         }
-        column /= count;
-        row /= count;
-        return {grid[3] + column * grid[4] + row * grid[5],
-                grid[0] + column * grid[1] + row * grid[2], highest};
+        if (current != Clouds && oneIn(2))
+            handOver(result, truth);
     }
 
-    static UCoordinatePoint pointIn(const QString& path)
+    /// The plane's name and meridian, wherever the program knows them.
+    void expectSystem(const std::string& declared, const Place& place)
     {
-        Las::Reader reader(path.toStdString());
+        OGRSpatialReference system;
+        if (declared.empty() && !place.isDeclared)
+            return;
+        ASSERT_EQ(system.SetFromUserInput(declared.c_str()), OGRERR_NONE) << declared;
+        const QString name = system.GetName();
+        EXPECT_TRUE(name.startsWith("CGCS2000 / ")) << declared;
+        expectNear("名称中的子午线", name.section("CM ", 1).chopped(1).toDouble(), place.meridian,
+                   1e-6);
+        expectNear("中央子午线", system.GetNormProjParm(SRS_PP_CENTRAL_MERIDIAN), place.meridian,
+                   1e-6);
+    }
+
+    void expectMark(const MarkedCells& cells, const Place& place, double tolerance)
+    {
+        const auto found = cells.mark();
+        expectNear("标志 X", found.x, place.mark.x, tolerance);
+        expectNear("标志 Y", found.y, place.mark.y, tolerance);
+    }
+
+    void expectPoint(const UCoordinatePoint& found, const UCoordinatePoint& truth)
+    {
+        expectNear("X", found.x, truth.x, 0.005);
+        expectNear("Y", found.y, truth.y, 0.005);
+        expectNear("高程", found.z, truth.z, 0.005);
+    }
+
+    UCoordinatePoint highestIn(const QString& cloud, const Place& place)
+    {
+        Las::Reader reader(cloud.toStdString());
+        expectSystem(Las::ReadSpatialReference(reader.GetHeader()).Wkt(), place);
         Las::PointBlock points;
         reader.Read(points);
-        const auto [east, north, height] = points.Position(0);
-        return {north, east, height};
+        UCoordinatePoint highest{0, 0, -1e9};
+        for (std::size_t i = 0; i < points.Size(); ++i)
+            if (const auto [east, north, height] = points.Position(i); height > highest.z)
+                highest = {north, east, height};
+        return highest;
     }
 
     /// The model's vertex next to the place.
-    static UCoordinatePoint vertexIn(const QString& folder, const UCoordinatePoint& place)
+    UCoordinatePoint vertexIn(const QString& results, const Place& place)
     {
-        const auto model = DeVozIO::ScanOsgbDataset(folder);
+        const auto model = DeVozIO::ScanOsgbDataset(results);
+        expectSystem(model.srs, place);
         const auto tile = DeVozIO::ReadOsgbTile(
-            (folder + "/Data/Tile_0_0/Tile_0_0_L1.osgb").toStdString(), model.origin);
+            (results + "/Data/Tile_0_0/Tile_0_0_L1.osgb").toStdString(), model.origin);
         UCoordinatePoint nearest{1e9, 1e9, 1e9};
         const auto distance = [&](const UCoordinatePoint& point) {
-            return std::hypot(point.x - place.x, point.y - place.y);
+            return std::hypot(point.x - place.mark.x, point.y - place.mark.y);
         };
         for (const auto& triangle : tile.mesh.triangles)
             for (const auto& corner : triangle.corners)

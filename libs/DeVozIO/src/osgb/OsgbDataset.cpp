@@ -142,7 +142,6 @@ void ReadOsgbMetadata(const QString& path, OsgbDatasetScan& scan)
         scan.origin = JqAlgorithm::OriginEastFirst(ParseOrigin(*origin));
     Require(!xmlError, "metadata.xml 解析失败");
     scan.srs = srs.toStdString();
-    scan.epsg = srs.startsWith("EPSG:", Qt::CaseInsensitive) ? srs.mid(5).toInt() : 0;
 }
 
 void RewriteOsgbMetadata(const QString& source, const QString& target,

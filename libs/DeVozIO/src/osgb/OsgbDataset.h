@@ -28,7 +28,7 @@ struct OsgbMetadataTexts {
 };
 OsgbMetadataTexts ParseOsgbMetadata(const QByteArray& content);
 
-/// Fills `srs`, `epsg` and `origin`.
+/// Fills `srs` and `origin`.
 void ReadOsgbMetadata(const QString& path, JqDomain::OsgbDatasetScan& scan);
 
 /// A copy with another SRSOrigin and SRS; an empty SRS leaves the old one. Creates the target's

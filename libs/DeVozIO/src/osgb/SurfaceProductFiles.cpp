@@ -4,6 +4,7 @@
 #include "GdalDataset.h"
 #include "GdalSetup.h"
 #include "GdalSpatialReference.h"
+#include "LasSpatialReference.h"
 #include "LasWriter.h"
 #include "files/AtomicFile.h"
 #include "files/SiblingPath.h"
@@ -41,11 +42,11 @@ void WriteSideFile(const QString& raster, const ExportGrid& grid, const std::str
         QFile::remove(projection);
 }
 
+constexpr std::uint16_t UserDefined = 32767;
+
 /// A projected system on CGCS2000.
-Las::VariableRecord GeoKeyRecord(int epsg)
+Las::VariableRecord GeoKeyRecord(std::uint16_t code)
 {
-    constexpr std::uint16_t UserDefined = 32767;
-    const std::uint16_t code = epsg > 0 && epsg < UserDefined ? epsg : UserDefined;
     const std::array<std::uint16_t, 20> keys{1, 1, 0,    4, 1024, 0,    1,    1, 1025, 0,
                                              1, 1, 2048, 0, 1,    4490, 3072, 0, 1,    code};
     Las::VariableRecord record{
@@ -138,15 +139,21 @@ void SurfaceRasterFile::Commit()
     WriteSideFile(m->path, m->grid, m->wkt);
 }
 
-void WriteLas12File(const std::string& path, const std::vector<DedupedVertex>& points, int epsg)
+void WriteLas12File(const std::string& path, const std::vector<DedupedVertex>& points,
+                    const std::string& srs)
 {
+    JqGdal::InitializeGdalOnce();
+    const Las::SpatialReference system(WktOf(srs));
+    const int code = system.HorizontalEpsgCode().value_or(UserDefined);
     const QDate today = QDate::currentDate();
     Las::Header header{.layout{.format{2}, .offset{INFINITY, INFINITY, INFINITY}},
                        .systemIdentifier = "Terrolan",
                        .generatingSoftware = "Terrolan LAS Writer",
                        .creationDay = std::uint16_t(today.dayOfYear()),
                        .creationYear = std::uint16_t(today.year()),
-                       .records = {GeoKeyRecord(epsg)}};
+                       .records = {GeoKeyRecord(std::min<int>(code, UserDefined))}};
+    if (code >= UserDefined && system.IsProjected())
+        Las::SetSpatialReference(header, system);
     Las::Xyz& low = header.layout.offset;
     for (const DedupedVertex& point : points)
         low = {std::min(low[0], point.x), std::min(low[1], point.y), std::min(low[2], point.z)};

@@ -27,8 +27,9 @@ private:
     std::unique_ptr<Impl> m;
 };
 
-/// LAS 1.2, point format 2, in millimetres. Needs at least one point.
+/// LAS 1.2, point format 2, in millimetres. Needs at least one point. Without an understood `srs`
+/// it only says that they lie on some plane.
 void WriteLas12File(const std::string& path, const std::vector<JqAlgorithm::DedupedVertex>& points,
-                    int epsg);
+                    const std::string& srs);
 
 } // namespace DeVozIO

@@ -197,7 +197,7 @@ private:
         JqShared::ThrowIfCanceled(m_canceled);
         m_listener.Progress(95);
         Log("正在写入 LAS 1.2 文件...");
-        WriteLas12File(PathOf("output.las"), points, m_request.dataset.epsg);
+        WriteLas12File(PathOf("output.las"), points, m_request.dataset.srs);
         m_result.lasPath = PathOf("output.las");
         m_result.lasPointCount = points.size();
         m_listener.Log("LAS 已写出：" + m_result.lasPath + "（" + std::to_string(points.size()) +

@@ -1,6 +1,7 @@
 #include "osgb/DomDsmExportService.h"
 
-#include "LasHeader.h"
+#include "LasSpatialReference.h"
+#include "PlaneDeclaration.h"
 #include "TestFiles.h"
 #include "osgb/MadeUpModel.h"
 #include "osgb/OsgbDataset.h"
@@ -82,6 +83,23 @@ TEST_F(DomDsmExport, AnEarlierProductLendsNeitherItsPlaceNorItsOverviews)
     request.outputKind = OutputKind::Dsm;
     ASSERT_TRUE(Export().success);
     EXPECT_EQ(folder.files().filter("成果/"), (QStringList{"成果/dsm.prj", "成果/dsm.tif"}));
+}
+
+TEST_F(DomDsmExport, TheCloudNamesItsMeridian)
+{
+    const QByteArray metadata = folder.read("model/metadata.xml");
+    request.outputKind = OutputKind::Points;
+    const std::pair<std::string, double> cases[] = {
+        {"EPSG:4548", 117},
+        {"EPSG:4548+5737", 117},
+        {DeVozIO::DeclaredPlane({.centralMeridian = 116.25}), 116.25},
+    };
+    for (const auto& [srs, meridian] : cases) {
+        folder.write("model/metadata.xml",
+                     QByteArray(metadata).replace("EPSG:4548", QByteArray::fromStdString(srs)));
+        const auto cloud = Las::ReadHeader(Export().lasPath);
+        EXPECT_EQ(Las::ReadSpatialReference(cloud).CentralMeridian(), meridian) << srs;
+    }
 }
 
 TEST_F(DomDsmExport, SpacedPointsFillTheirOwnGrid)

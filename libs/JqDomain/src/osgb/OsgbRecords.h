@@ -17,7 +17,6 @@ struct OsgbDatasetScan {
     std::vector<std::string> rootFiles; // the coarsest tiles, relative to `root`
     int xmlFileCount = 0;
     std::string srs;
-    int epsg = 0;           // 0 unless the SRS is a plain code
     CoordinatePoint origin; // east first, whatever the file's order
 };
 
