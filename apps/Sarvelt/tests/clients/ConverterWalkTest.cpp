@@ -392,7 +392,7 @@ private:
         file.OpenRead(package.toStdString());
         expectSystem(file.info().projectionWkt, place);
         const MarkedCells cells = CellsOf(file, int(pick(3)));
-        expectMark(cells, place, 0.1);
+        expectMark(cells, place);
         expectNear("JDOM 红色", std::ranges::max(cells.values), 250, 5);
     }
 
@@ -407,7 +407,7 @@ private:
         ASSERT_TRUE(showsText(page(), "转换完成"));
         const MarkedCells heights = CellsIn(results + "/dsm.tif"),
                           colours = CellsIn(results + "/dom.tif");
-        expectMark(heights, place, 0.1);
+        expectMark(heights, place);
         expectNear("DSM 高程", std::ranges::max(heights.values), place.mark.z, 0.05);
         // The ground is red north of the mark and blue south of it, and ends 10 m east and west.
         for (const double east : {-11, -9, 9, 11})
@@ -444,7 +444,7 @@ private:
             result += '/' + QFileInfo(job.input).fileName();
             const MarkedCells cells = CellsIn(result);
             expectSystem(cells.system, truth);
-            expectMark(cells, truth, 0.3);
+            expectMark(cells, truth);
             expectNear("标志的值", std::ranges::max(cells.values), job.isPhoto ? 250 : truth.mark.z,
                        job.isPhoto ? 3 : 0.03);
         } else {
@@ -471,8 +471,9 @@ private:
                    1e-6);
     }
 
-    void expectMark(const MarkedCells& cells, const Place& place, double tolerance)
+    void expectMark(const MarkedCells& cells, const Place& place)
     {
+        const double tolerance = 0.7 * std::abs(cells.grid[5]);
         const auto found = cells.mark();
         expectNear("标志 X", found.x, place.mark.x, tolerance);
         expectNear("标志 Y", found.y, place.mark.y, tolerance);
