@@ -1,21 +1,15 @@
-#include "Walk.h"
+#include "SiteWalk.h"
 
 #include "DialogDriver.h"
 #include "Errors.h"
 #include "ModalAnswers.h"
-#include "TestFiles.h"
-#include "coordinates/GaussKrugerProjector.h"
 #include "coordinates/T47ParameterWorkflow.h"
 #include "coordinates/T47Transformer.h"
-#include "gnss/LocalFrame.h"
-#include "gnss/SimulatedNetwork.h"
-#include "gnss/adjustment/PlaneCoordinates.h"
 #include "gnss/conversion/ProjectionPlanes.h"
 #include "gnss/quality/RawObservationChecks.h"
 #include "gnss/quality/ResultWarnings.h"
 #include "gnss/store/ProjectFile.h"
 #include "settings/GnssCoordinateSettingsDialog.h"
-#include "tables/LocalTableFileRepository.h"
 #include "window/GnssStateController.h"
 
 #include <QCheckBox>
@@ -23,81 +17,25 @@
 #include <QFile>
 #include <QLabel>
 #include <QLineEdit>
-#include <QRegularExpression>
-#include <gtest/gtest.h>
 #include <set>
-
-using namespace JqDomain;
-using namespace JqDomain::Gnss;
-using namespace JqTest;
-using namespace JqAlgorithm::Gnss;
-using Controller = JqWorkflow::GnssProjectController;
 
 namespace {
 
-constexpr double PlaneLimit = 0.06, HeightLimit = 0.25;
-
-/// A network whose site has a plane of its own and normal heights, 20 m below the ellipsoidal ones
-/// and on a slope. Known points come by file or key, parameters are fitted, applied, exported and
-/// loaded, and networks adjusted in any order. Whatever is then shown, named or exported must be
+/// Known points come by file or key, parameters are fitted, applied, exported and loaded, and
+/// networks adjusted and converted in any order. Whatever is then shown, named or exported must be
 /// what it is called.
-class HeightDay : public Walk {
+class HeightDay : public SiteWalk {
 public:
-    explicit HeightDay(unsigned day)
-        : Walk(&answers), turned(day % 3 == 1), planeHeight(day % 3 == 2 ? 0 : 300),
-          network({.noiseFactor = 0.05, .seed = day % 5 + 1})
+    explicit HeightDay(unsigned day) : SiteWalk(day, &answers)
     {
+        if (day % 2) // as an import suggests it
+            network.project.projection = MakeGaussProjectionSettings(114, 0);
         open(network.project);
         addProjectSteps();
         addDialogSteps();
     }
 
 private:
-    // The truth
-
-    Triple geodetic(const std::string& name) const
-    {
-        return ToGeodetic(network.truth.at(name), {});
-    }
-    static Triple onPlane(const Triple& point, double meridian, double height)
-    {
-        return ToTriple(JqAlgorithm::GaussKrugerForward(
-            {point[0], point[1], point[2]}, MakeGaussProjectionSettings(meridian, height)));
-    }
-    Triple local(const std::string& name) const
-    {
-        const auto point = geodetic(name);
-        const auto plane = onPlane(point, 114, planeHeight);
-        const double height = point[2] - 20 - 3.3 * (point[0] - 30.5) - 1.9 * (point[1] - 114.3);
-        if (!turned)
-            return {plane[0], plane[1], height};
-        const double x = plane[0] - 3370000, y = plane[1] - 500000, turn = 2e-3;
-        return {50000 + x * std::cos(turn) - y * std::sin(turn),
-                30000 + x * std::sin(turn) + y * std::cos(turn), height};
-    }
-    /// As a list of known points has it: good to a centimetre.
-    Triple known(const std::string& name) const
-    {
-        auto point = local(name);
-        for (std::size_t i = 0; i < 3; ++i)
-            point[i] = std::round(point[i] * 1e4 + 100 * std::sin(name.back() * (i + 1.))) / 1e4;
-        return point;
-    }
-    /// Where the settings' plane has the point.
-    void expectOnPlane(const std::string& what, const std::string& name, const Triple& shown,
-                       const GaussProjectionSettings& system,
-                       std::source_location place = std::source_location::current())
-    {
-        const bool fitted = HasFourParameters(system);
-        const auto truth =
-            fitted ? local(name)
-                   : onPlane(geodetic(name), system.centralMeridian, system.projectionHeight);
-        expectNear(what + ' ' + name + " X Y", std::hypot(shown[0] - truth[0], shown[1] - truth[1]),
-                   0, PlaneLimit, place);
-    }
-
-    // The steps
-
     Controller& project() { return state.controller(); }
 
     void open(Project next)
@@ -145,7 +83,9 @@ private:
             done(JqIO::Gnss::WriteProject(path, project().Project()));
             done(project().OpenProject(path));
         });
-        command("投影面", 3, [this] { checkPlanes(); });
+        command("投影面", 3, [this] { generatePlanes(); });
+        command("一点一方向", 4, [this] { tiePlanes(); });
+        command("七参转换", 4, [this] { fitSevenParameters(); });
         command("参数转换", 3, [this] { convertFreeNetwork(); });
         command("删除控制点", 1, [this] {
             if (project().Project().controls.empty())
@@ -178,6 +118,8 @@ private:
         if (oneIn(3))
             names = names.mid(0, 2);
         note(names.join("、"));
+        if (columns > 4)
+            correct(names[0].toStdString());
         for (const QString& point : names) {
             const auto name = point.toStdString();
             misplaced.erase(name);
@@ -199,10 +141,20 @@ private:
         done(project().ImportNetworkFile(path.toStdString(), true));
     }
 
+    /// The next list has the point otherwise.
+    void correct(const std::string& name)
+    {
+        if (oneIn(2)) {
+            ++editions[name];
+            note("改正 " + QString::fromStdString(name));
+        }
+    }
+
     void typeTargets(bool height)
     {
         for (std::size_t i = 0; i < project().Project().controls.size(); ++i) {
             ControlPoint edited = project().Project().controls[i];
+            correct(edited.id);
             const auto target = known(edited.id);
             const bool hadTarget = edited.hasTarget;
             edited.hasTarget = edited.targetHorizontal = true;
@@ -328,8 +280,10 @@ private:
         if (dialog)
             return; // nothing counts before 确定
         checkKnownPoints();
-        checkStationFile();
-        checkReport();
+        checkStationFile(project());
+        checkReport(project());
+        checkComparisonFiles(project());
+        checkPlanes();
         for (const auto mode : {AdjustmentMode::Free, AdjustmentMode::Weighted,
                                 AdjustmentMode::Rigid, AdjustmentMode::TwoDimensional})
             if (project().HasCurrentResult(mode))
@@ -357,29 +311,6 @@ private:
         }
     }
 
-    void checkStationFile()
-    {
-        using enum JqWorkflow::CoordinateExportKind;
-        if (!project().HasExportableCoordinates(Stations) ||
-            !project().ExportCoordinates(folder.utf8Path("stations.csv"), Stations).empty())
-            return;
-        const auto table = JqIO::LocalTableFileRepository::Read(folder.utf8Path("stations.csv"));
-        const bool ellipsoidal = table.cells[0][6].find("大地高") != std::string::npos;
-        for (std::size_t row = 1; row < table.cells.size(); ++row) {
-            const auto& cells = table.cells[row];
-            const auto point = geodetic(cells[0]);
-            if (!cells[3].empty())
-                expectNear("站点坐标 大地高 " + cells[0], std::stod(cells[3]), point[2],
-                           HeightLimit);
-            if (!cells[6].empty())
-                expectNear("站点坐标 " + table.cells[0][6] + ' ' + cells[0], std::stod(cells[6]),
-                           ellipsoidal ? point[2] : local(cells[0])[2], HeightLimit);
-            if (cells[7].find("二维") == std::string::npos)
-                expectOnPlane("站点坐标", cells[0], {std::stod(cells[4]), std::stod(cells[5])},
-                              project().Project().projection);
-        }
-    }
-
     void checkResult(const AdjustmentResult& result)
     {
         const auto& system = result.coordinateSystem;
@@ -393,77 +324,6 @@ private:
             if (HasUsableHeights(result) && result.positioned)
                 expectNear("点位成果 大地高 " + point.name, point.geodetic[2], truth[2],
                            HeightLimit);
-        }
-    }
-
-    /// The report's tables of coordinates must be on the plane that stands above them.
-    void checkReport()
-    {
-        if (project().ReportedResults().empty())
-            return;
-        const auto report = QString::fromStdString(project().ReportHtml());
-        for (const QString& result : report.split("<h3>").mid(1)) {
-            const bool isOff = result.contains("经纬度会因此偏差");
-            for (const QString& section : result.split("<h4>").mid(1)) {
-                if (section.startsWith("大地坐标") && !isOff)
-                    checkReportedPositions(section);
-                else if (section.startsWith("目标坐标") &&
-                         !section.startsWith("目标坐标成果（二维"))
-                    checkReportedPlane(section);
-            }
-        }
-    }
-
-    static std::vector<QStringList> rowsOf(const QString& section)
-    {
-        static const QRegularExpression Cell("<td[^>]*>(.*?)</td>");
-        std::vector<QStringList> rows;
-        for (const QString& row : section.split("<tr>").mid(2)) { // after the header
-            auto& cells = rows.emplace_back();
-            for (const auto& cell : Cell.globalMatch(row))
-                cells << cell.captured(1);
-        }
-        return rows;
-    }
-    static double degreesIn(const QString& text) // 30°30′15.5″
-    {
-        const auto parts = text.split(QRegularExpression("[°′″]"));
-        return parts.value(0).toDouble() + parts.value(1).toDouble() / 60 +
-               parts.value(2).toDouble() / 3600;
-    }
-
-    void checkReportedPositions(const QString& section)
-    {
-        for (const QStringList& cells : rowsOf(section)) {
-            const auto truth = geodetic(cells[0].toStdString());
-            const std::string what = "报告 " + cells[0].toStdString();
-            if (cells[1] != "—") {
-                expectNear(what + " 纬度", (degreesIn(cells[1]) - truth[0]) * 111320, 0, 0.2);
-                expectNear(what + " 经度", (degreesIn(cells[2]) - truth[1]) * 111320, 0, 0.2);
-            }
-            if (cells[3] != "—")
-                expectNear(what + " 大地高", cells[3].toDouble(), truth[2], HeightLimit);
-        }
-    }
-
-    void checkReportedPlane(const QString& section)
-    {
-        const bool fitted = section.contains("四参数转换");
-        const double meridian = degreesIn(section.section("中央子午线：", 1).section("；", 0, 0));
-        const double height = section.section("投影面高：", 1).section(" ", 0, 0).toDouble();
-        const bool normal = section.contains("正常高 H (m)");
-        for (const QStringList& cells : rowsOf(section)) {
-            const auto name = cells[0].toStdString();
-            const auto at = geodetic(name),
-                       truth = fitted ? local(name) : onPlane(at, meridian, height);
-            if (cells[2] != "—")
-                expectNear(
-                    "报告 X Y " + name,
-                    std::hypot(cells[2].toDouble() - truth[0], cells[3].toDouble() - truth[1]), 0,
-                    PlaneLimit);
-            if (cells[4] != "—")
-                expectNear("报告 高程 " + name, cells[4].toDouble(),
-                           normal ? local(name)[2] : at[2], HeightLimit);
         }
     }
 
@@ -516,38 +376,82 @@ private:
         }
     }
 
-    void checkPlanes()
+    // Projection planes
+
+    void computePlanes(bool segment, bool onePointOneDirection)
     {
+        if (!project().LatestResult())
+            adjust(AdjustmentMode::Free);
         const auto* source = project().LatestResult();
         if (!source)
-            return;
-        Project next = project().Project();
-        next.projectionPlanes = {};
-        next.projectionPlanes.multiple = oneIn(2);
-        next.projectionPlanes.heightDifference = 20;
-        const auto result = Controller::ComputePlanes(next, *source, project().Revision(),
-                                                      project().LatestResultStamp(), true, false);
+            return note("没有三维成果");
+        auto result =
+            Controller::ComputePlanes(project().Project(), *source, project().Revision(),
+                                      project().LatestResultStamp(), segment, onePointOneDirection);
         done(result.message);
-        if (!result.valid)
+        EXPECT_EQ(project().AcceptPlaneResult(result), result.valid) << project().LastError();
+    }
+
+    void generatePlanes()
+    {
+        auto settings = project().Project().projectionPlanes;
+        settings.multiple = oneIn(2);
+        settings.heightDifference = 20;
+        settings.planes.clear();
+        done(project().UpdatePlaneSettings(settings));
+        computePlanes(true, false);
+    }
+
+    void tiePlanes()
+    {
+        if (project().Project().projectionPlanes.planes.empty())
+            generatePlanes();
+        auto settings = project().Project().projectionPlanes;
+        if (settings.planes.empty())
             return;
-        const bool normal = HaveTargetHeights(next, result.settings);
-        for (const auto& row : result.rows) {
+        settings.externalOrigin = !oneIn(3);
+        if (settings.externalOrigin) {
+            settings.planes[0].basePoint = any(std::array<std::string, 2>{"P1", "P3"});
+            settings.planes[0].directionPoint = any(std::array<std::string, 2>{"P7", "P9"});
+        }
+        done(project().UpdatePlaneSettings(settings));
+        computePlanes(false, true);
+        if (settings.externalOrigin && oneIn(2))
+            typeTargets(true); // such as those that were missing, or wrong
+    }
+
+    void checkPlanes()
+    {
+        const auto* result = project().CurrentPlaneResult();
+        if (!result)
+            return;
+        const bool normal = HaveTargetHeights(project().Project(), result->settings);
+        for (const auto& row : result->rows) {
             const auto point = geodetic(row.id);
-            const auto& plane = result.settings.planes.at(row.planeNumber - 1);
+            const auto& plane = result->settings.planes.at(row.planeNumber - 1);
             expectOnPlane(
                 "投影面", row.id, row.projected,
                 MakeGaussProjectionSettings(plane.centralMeridian, plane.projectionHeight));
             expectNear(std::string(normal ? "投影面 高程 " : "投影面 大地高 ") + row.id,
                        row.plane[2], normal ? local(row.id)[2] : point[2], HeightLimit);
         }
+        if (result->onePointOneDirection)
+            checkTiedPlanes(project());
     }
 
-    bool turned;
-    double planeHeight;
+    /// 七参转换
+    void fitSevenParameters()
+    {
+        if (!project().HasCurrentResult(AdjustmentMode::Free))
+            adjust(AdjustmentMode::Free);
+        auto result = Controller::ComputeSevenParameters(
+            project().Project(), project().Result(AdjustmentMode::Free), project().Revision());
+        done(result.message);
+        EXPECT_EQ(project().AcceptSevenParameterResult(result), result.valid);
+    }
+
     bool hasNamedLatitudes = false;  // the last adjustment says that its latitudes are off
     std::set<std::string> misplaced; // control points that took such latitudes
-    SimulatedNetwork network;
-    TempFolder folder;
     ModalAnswers answers;
     QWidget window;
     DuVazuVa::GnssStateController state{&window};
