@@ -14,7 +14,7 @@
 /// written there. These hold what an import reads, but hardly an observation.
 namespace VisitedSites {
 
-using JqAlgorithm::Gnss::operator+, JqAlgorithm::Gnss::operator-;
+using JqAlgorithm::Gnss::operator+, JqAlgorithm::Gnss::operator-, JqAlgorithm::Gnss::operator*;
 using JqDomain::Gnss::Triple;
 
 inline constexpr int SiteCount = 6; // of the network; record points have the numbers from there on

@@ -405,7 +405,7 @@ void GnssResidualPage::editSatellite(const QString& satellite, const char* actio
     const std::string error =
         controller().EditSatellitePeriods(ToUtf8StdString(m_taskId), ToUtf8StdString(satellite),
                                           action, inPeriod(start), inPeriod(end));
-    if (AcceptedOrWarn(this, "观测时段", error)) {
+    if (AcceptedOrWarn(this, "观测时段", error) && before != currentTask()->observationSelections) {
         m_undoStacks[m_taskId].push_back(std::move(before));
         state().refresh();
     }

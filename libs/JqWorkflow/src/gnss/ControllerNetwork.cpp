@@ -124,11 +124,9 @@ std::string GnssProjectController::SetControlPoint(std::size_t index, ControlPoi
 
 std::string GnssProjectController::SetControlConstraints(const ControlConstraintBatch& batch)
 {
-    return Edit([&](ProjectRecord& project) -> std::optional<Change> {
+    return Edit([&](ProjectRecord& project) {
         for (ControlPoint& point : project.controls)
             batch.ApplyTo(point);
-        if (project.controls == m_project.controls)
-            return {};
         const bool onlyTargets =
             std::ranges::equal(project.controls, m_project.controls, HaveSameConstraint);
         return Change{"批量修改控制点约束", onlyTargets ? Reach::Targets : Reach::Inputs,

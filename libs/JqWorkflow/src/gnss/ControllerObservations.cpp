@@ -169,9 +169,16 @@ bool GnssProjectController::ApplyObservationImport(ProjectRecord imported, std::
     });
 }
 
-void GnssProjectController::FollowChangedFiles(ProjectRecord& project, const Ids& fileIds)
+void GnssProjectController::FollowChangedFiles(ProjectRecord& project)
 {
-    MarkTasksOfFilesOutdated(project, {fileIds.begin(), fileIds.end()});
+    std::set<std::string> changed;
+    for (std::size_t i = 0; i < project.files.size(); ++i) { // the same files in the same order
+        if (project.files[i] != m_project.files[i])
+            changed.insert(project.files[i].id);
+    }
+    if (changed.empty())
+        return;
+    MarkTasksOfFilesOutdated(project, changed);
     std::ranges::copy(m_removedTasks, std::back_inserter(project.tasks));
     const std::vector<BaselineTask> known = project.tasks;
     RebuildTasks(project);
@@ -216,7 +223,7 @@ std::string GnssProjectController::UpdateObservationFile(const ObservationFile& 
         }
         if (relocate)
             RelocateObservation(project, file, std::exchange(file.path, storedPath));
-        FollowChangedFiles(project, {edited.id});
+        FollowChangedFiles(project);
         return Change{"修改观测文件工程属性"};
     });
 }
@@ -229,7 +236,7 @@ std::string GnssProjectController::SetObservationMode(const Ids& fileIds, const 
             if (std::ranges::count(fileIds, file.id))
                 EditOneOfMany(file, [&] { ChangeObservationMode(file, mode); });
         }
-        FollowChangedFiles(project, fileIds);
+        FollowChangedFiles(project);
         return Change{"修改观测文件类型"};
     });
 }
@@ -237,19 +244,12 @@ std::string GnssProjectController::SetObservationMode(const Ids& fileIds, const 
 std::string GnssProjectController::SetObservationAntennaModel(const Ids& fileIds,
                                                               const AntennaModel& model)
 {
-    return Edit([&](ProjectRecord& project) -> std::optional<Change> {
+    return Edit([&](ProjectRecord& project) {
         Require(!fileIds.empty(), "请选择观测文件");
-        Ids changed;
-        for (const std::string& id : fileIds) {
-            ObservationFile& file = RequireFile(project, id, MissingSelectedFileText);
-            const ObservationFile before = file;
-            ApplyAntennaModelToObservation(file, model);
-            if (file != before)
-                changed.push_back(id);
-        }
-        if (changed.empty())
-            return {};
-        FollowChangedFiles(project, changed);
+        for (const std::string& id : fileIds)
+            ApplyAntennaModelToObservation(RequireFile(project, id, MissingSelectedFileText),
+                                           model);
+        FollowChangedFiles(project);
         return Change{"批量设置观测天线类型"};
     });
 }
@@ -259,21 +259,15 @@ std::string GnssProjectController::BatchUpdateObservations(
     const std::optional<AntennaModel>& model, std::optional<AntennaHeightMethod> method,
     std::optional<double> height)
 {
-    return Edit([&](ProjectRecord& project) -> std::optional<Change> {
+    return Edit([&](ProjectRecord& project) {
         Require(!fileIds.empty(), "请选择观测文件");
         Require(!mode || IsObservationMode(*mode), "请选择有效的观测类型");
-        const bool setsAntenna = model || method || height;
-        if (!mode && !setsAntenna)
-            return {};
         Require(!method || *method <= AntennaHeightMethod::PhaseCenter, "请选择有效的量至");
         if (height)
             RequireHeight(*height);
 
-        Ids changed;
         for (const std::string& id : fileIds) {
             ObservationFile& file = RequireFile(project, id, MissingSelectedFileText);
-            if (setsAntenna || file.mode != *mode)
-                changed.push_back(id);
             EditOneOfMany(file, [&] {
                 if (mode)
                     ChangeObservationMode(file, *mode);
@@ -283,9 +277,7 @@ std::string GnssProjectController::BatchUpdateObservations(
                     ApplyAntennaModelToObservation(file, *model);
             });
         }
-        if (changed.empty())
-            return {};
-        FollowChangedFiles(project, changed);
+        FollowChangedFiles(project);
         return Change{"批量修改观测文件工程属性"};
     });
 }

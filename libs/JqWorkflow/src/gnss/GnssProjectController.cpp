@@ -181,7 +181,7 @@ std::string GnssProjectController::Edit(const EditStep& step)
 {
     return Try([&] {
         ProjectRecord next = m_project;
-        if (const auto change = step(next))
+        if (const auto change = step(next); change && next != m_project)
             CommitChange(std::move(next), *change);
     });
 }

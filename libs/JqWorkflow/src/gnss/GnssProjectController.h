@@ -124,7 +124,7 @@ public:
     bool AcceptSevenParameterResult(JqDomain::Gnss::SevenParameterResult result);
     bool AcceptScreeningResult(JqDomain::Gnss::ControlScreeningResult result);
     bool AcceptPlanarScreeningResult(JqDomain::Gnss::ParameterConversionResult result);
-    /// The project takes the run's settings, so this raises the revision.
+    /// The project takes the run's settings, which may raise the revision.
     bool AcceptPlaneResult(JqDomain::Gnss::ProjectionPlaneResult result);
 
     // ---- Edits of settings and network. Only `DeleteBaselines` saves.
@@ -287,8 +287,8 @@ private:
         Saving saving = Saving::Now;
     };
 
-    /// Changes a working copy and says how, or returns nothing when it has left it as it was.
-    /// Refuses by throwing the user's message.
+    /// Changes a working copy and says how, or returns nothing. What leaves the project as it was
+    /// is no change, whatever is returned. Refuses by throwing the user's message.
     using EditStep = std::function<std::optional<Change>(ProjectRecord&)>;
 
     struct Adjustments : QSharedData {
@@ -331,9 +331,10 @@ private:
     const AdjustmentResult* LastAccepted(Wanted wanted) const;
     void ApplySettings(const ProjectRecord& edited);
     void RebuildTasks(ProjectRecord& project) const;
-    /// Outdates the tasks of these files, and renews tasks and approximate stations. Tasks that a
-    /// wrong type or name has removed come back with the right one, as the user had set them.
-    void FollowChangedFiles(ProjectRecord& project, const Ids& fileIds);
+    /// Outdates the tasks of files that the edit has changed, and renews tasks and approximate
+    /// stations. Tasks that a wrong type or name has removed come back with the right one, as the
+    /// user had set them.
+    void FollowChangedFiles(ProjectRecord& project);
 
     ProjectRecord m_project;
     std::vector<JqDomain::Gnss::BaselineTask> m_removedTasks; // see FollowChangedFiles

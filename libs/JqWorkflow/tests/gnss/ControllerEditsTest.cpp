@@ -65,6 +65,7 @@ TEST(ControllerEdits, EachEditOutdatesExactlyItsTasks)
              return c.SaveProcessingSettings({c.Project().tasks[1].id}, {.interval = 30}, false);
          }},
         {"", [](auto& c) { return c.SaveProcessingSettings({}, {.interval = 30}, true); }},
+        {AllTasks, FileEdit(0, [](auto&) {})},
         {AllTasks,
          [](auto& c) { return c.SetTaskProcessingEnabled(c.Project().tasks[0].id, false); }},
     };

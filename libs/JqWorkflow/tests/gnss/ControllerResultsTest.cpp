@@ -86,7 +86,11 @@ TEST(ControllerResults, EachEditOutdatesExactlyWhatDependsOnIt)
         EditCase edit;
     } cases[] = {
         {"保存全部基线处理设置", "FWR27SPL",
-         [](auto& c) { return c.SaveProcessingSettings({}, {}, true); }},
+         [](auto& c) {
+             ProcessingSettings settings;
+             settings.options["static-frequency"] = "auto"; // as without it
+             return c.SaveProcessingSettings({}, settings, true);
+         }},
         {"更新投影面分段设置", "FWR27SP-", [](auto& c) { return c.UpdatePlaneSettings({}); }},
         {"修改工程名称", "FWR27S--", Settings([](auto& p) { p.name = "二期"; })},
         {"切换规范/等级，更新质量检核", "FWR27S--",
@@ -135,6 +139,9 @@ TEST(ControllerResults, RefusedAndIdleEditsChangeNothing)
 {
     const std::pair<const char*, EditCase> cases[] = {
         {"", Settings([](auto&) {})},
+        {"", FirstControl([](auto&) {})},
+        {"", [](auto& c) { return c.UpdatePlaneSettings(c.Project().projectionPlanes); }},
+        {"", [](auto& c) { return c.SaveProcessingSettings({}, {}, true); }},
         {"", [](auto& c) { return c.SetControlConstraints({.horizontal = true}); }},
         {"", [](auto& c) { return c.AddControlFromStation("P1"); }},
         {"", [](auto& c) { return c.RemoveControlPoints({"P2"}); }},

@@ -1,46 +1,25 @@
-#include "ControllerFixtures.h"
-#include "Walk.h"
+#include "ProjectWalk.h"
 
 #include "Errors.h"
 #include "gnss/AntennaAssignment.h"
 #include "gnss/BaselineBatch.h"
 #include "gnss/ScriptedCacheWorker.h"
-#include "gnss/VisitedSites.h"
 #include "gnss/adjustment/PlaneCoordinates.h"
 #include "gnss/baselines/TaskParticipation.h"
-#include "tables/LocalTableFileRepository.h"
 
 #include <QDir>
 
 #include <cmath>
 
-using namespace JqAlgorithm::Gnss;
-using namespace VisitedSites;
 using JqService::Gnss::AntennaHeightMethod;
 using JqShared::Require;
 
 namespace {
 
-/// What the surveyor knows of the project.
-struct Knowledge {
-    struct File {
-        std::size_t recording;
-        std::string station;
-        double height; // as it was entered
-        std::optional<std::pair<AntennaHeightMethod, double>> taped = {};
-    };
-    std::map<std::string, File> files; // by id
-    std::map<std::string, std::vector<RecordPoint>> rovers;
-    std::map<std::string, ImportedBaseline> imported;
-    std::map<std::string, bool> switched;
-    std::set<std::string> deleted;
-    std::map<std::string, Triple> controls;
-};
-
 /// The life of a project: observations come, are corrected, renamed and removed, baselines solved
 /// and switched, networks adjusted, and the project saved, moved and reopened. What is shown as
 /// current must follow from what was entered, and nothing entered may get lost.
-class ProjectDay : public Walk {
+class ProjectDay : public ProjectWalk {
 public:
     explicit ProjectDay(unsigned)
     {
@@ -53,13 +32,11 @@ public:
         importSession();
         importRover();
         solve(FindLeftOutBaselines(project()).solvable);
-        saved = known;
+        check();
         addSteps();
     }
 
 private:
-    const Project& project() const { return controller->Project(); }
-
     void addSteps()
     {
         step("导入观测", 5, [this] { importSession(); });
@@ -81,6 +58,7 @@ private:
         step("改记录点点名和量高", 4, [this] { editRecordPoint(); });
         step("导入基线", 2, [this] { importBaselines(); });
         step("解算基线", 8, [this] { solve(FindLeftOutBaselines(project()).solvable); });
+        step("剔除或恢复卫星时段", 4, [this] { editSatellite(); });
         step("停用或启用基线", 3, [this] { switchBaseline(); });
         step("删除基线", [this] {
             if (project().tasks.empty())
@@ -94,8 +72,12 @@ private:
         step("带权约束", 4, [this] { adjust(AdjustmentMode::Weighted); });
         step("保存", 2, [this] { EXPECT_EQ(controller->SaveAs(path), ""); });
         step("保存，移动工程文件夹，重开", [this] { moveProject(); });
-        step("不保存就重开", [this] {
-            known = saved;
+        step("另存到另一个文件夹", 2, [this] { saveElsewhere(); });
+        step("另存为同一文件夹的另一个名字",
+             [this] { EXPECT_NE(controller->SaveAs(path + "二.vezevo"), ""); });
+        step("不保存就重开", [this] { reopen(); });
+        step("不保存，打开另一个工程", [this] {
+            path = std::next(saved.begin(), long(pick(saved.size())))->first;
             reopen();
         });
     }
@@ -138,7 +120,7 @@ private:
 
     void importSession()
     {
-        const std::size_t first = recordings.size();
+        std::vector<std::shared_ptr<Recording>> recordings;
         const int absent = int(pick(SiteCount));
         std::vector<std::string> paths;
         for (int i = 1; i < 5; ++i) {
@@ -147,16 +129,16 @@ private:
             recording.inHeader = recording.height + (oneIn(20) ? 0.1 : 0);
             write(recording);
             paths.push_back(recording.path);
-            recordings.push_back(recording);
+            recordings.push_back(std::make_shared<Recording>(recording));
         }
         ++sessions;
         if (!import(paths))
             return;
-        for (std::size_t i = first; i < recordings.size(); ++i) {
+        for (const auto& recording : recordings) {
             const auto file =
-                std::ranges::find(project().files, recordings[i].path, &ObservationFile::path);
+                std::ranges::find(project().files, recording->path, &ObservationFile::path);
             ASSERT_NE(file, project().files.end());
-            known.files[file->id] = {i, file->station, recordings[i].inHeader};
+            known.files[file->id] = {recording, file->station, recording->inHeader};
         }
     }
 
@@ -176,7 +158,7 @@ private:
         if (!file)
             return;
         auto& entry = known.files.at(file->id);
-        Recording& recording = recordings[entry.recording];
+        Recording& recording = *entry.recording;
         recording.inHeader = recording.height;
         write(recording);
         if (import({recording.path}) && !entry.taped)
@@ -189,7 +171,7 @@ private:
         if (!file)
             return;
         auto& entry = known.files.at(file->id);
-        const double height = recordings[entry.recording].height + (oneIn(4) ? 0.1 : 0);
+        const double height = entry.recording->height + (oneIn(4) ? 0.1 : 0);
         const double bottom = height - *antenna.bottomToPhaseCenter;
         const auto [method, taped] = any(std::array{
             std::pair(AntennaHeightMethod::PhaseCenter, height),
@@ -235,11 +217,11 @@ private:
         const auto* any = anyFile();
         if (!any)
             return;
-        const int site = recordings[known.files.at(any->id).recording].site;
+        const int site = known.files.at(any->id).recording->site;
         const std::string name = "G" + std::to_string(++names) + "-" + std::to_string(site);
         note(QString::fromStdString(any->station + "→" + name));
         for (auto& [id, entry] : known.files) {
-            if (recordings[entry.recording].site != site)
+            if (entry.recording->site != site)
                 continue;
             auto edited = *FindObservationFile(project(), id);
             edited.station = name;
@@ -252,9 +234,7 @@ private:
 
     void importRover()
     {
-        if (recordings.empty())
-            return;
-        const int session = recordings[pick(recordings.size())].session;
+        const int session = int(pick(sessions));
         std::vector<RecordPoint> points;
         for (int i = 0; i < 2; ++i) {
             const double pole = 1.675 + 0.001 * double(pick(200));
@@ -314,7 +294,7 @@ private:
         std::map<std::string, ImportedBaseline> listed;
         for (const int from : {first, (first + step) % SiteCount}) {
             const int to = (from + step) % SiteCount;
-            const auto fromName = nameOf(from), toName = nameOf(to);
+            const auto fromName = known.nameOf(from), toName = known.nameOf(to);
             if (fromName.empty() || toName.empty() || from == to)
                 continue;
             ++sides;
@@ -329,39 +309,6 @@ private:
             known.imported.merge(listed);
     }
 
-    Stay stayOf(const std::string& file, int recordIndex) const
-    {
-        if (const auto rover = known.rovers.find(file); rover != known.rovers.end())
-            return rover->second.at(recordIndex - 1);
-        const auto& entry = known.files.at(file);
-        const Recording& recording = recordings[entry.recording];
-        return {recording.site, StartOfSession(recording.session), 3600, recording.height,
-                entry.height};
-    }
-
-    /// Between the marks, as the solver gives it for these antenna heights.
-    Triple vectorOf(const BaselineTask& task, double fromHeight, double toHeight) const
-    {
-        const Stay from = stayOf(task.fromFile, 0), to = stayOf(task.toFile, task.recordIndex);
-        const double noise = 2e-4 * std::sin(from.site + 7. * to.site + to.start);
-        return PlaceOf(to.site) + (to.truth - toHeight) * UpAt(to.site) - PlaceOf(from.site) -
-               (from.truth - fromHeight) * UpAt(from.site) + Triple{noise, -noise, noise};
-    }
-    Triple vectorOf(const BaselineTask& task) const
-    {
-        return vectorOf(task, stayOf(task.fromFile, 0).height,
-                        stayOf(task.toFile, task.recordIndex).height);
-    }
-
-    /// Where the base of a record point is taken to stand.
-    Triple baseOf(const BaselineTask& task) const
-    {
-        const auto& base = known.files.at(task.fromFile);
-        const auto control = known.controls.find(base.station);
-        return control == known.controls.end() ? recordings[base.recording].approximatePlace()
-                                               : control->second;
-    }
-
     void solve(const std::vector<std::string>& ids)
     {
         std::vector<BaselineProcessingResult> results;
@@ -373,12 +320,44 @@ private:
             };
             results.push_back(
                 SolutionOf(project(), task,
-                           GoodSolution(vectorOf(task, height(task.fromFile, 0),
-                                                 height(task.toFile, task.recordIndex)))));
+                           GoodSolution(known.vectorOf(task, height(task.fromFile, 0),
+                                                       height(task.toFile, task.recordIndex),
+                                                       quartersWithout(task)))));
         }
         EXPECT_TRUE(results.empty() ||
                     controller->AcceptBatchResults(results, controller->Revision()))
             << controller->LastError();
+    }
+
+    void editSatellite()
+    {
+        if (project().tasks.empty())
+            return;
+        const BaselineTask task = project().tasks[pick(project().tasks.size())];
+        const std::string satellite = any(std::array<std::string, 2>{"G05", "C12"});
+        const std::string action =
+            any(std::array<std::string, 5>{"disable", "enable", "exclude", "restore", "keep-only"});
+        const auto part = pick(4);
+        const double quarter = (task.endGps - task.startGps) / 4;
+        auto& periods = known.leftOut[known.endsOf(task)][satellite];
+        const auto before = periods;
+        const bool wasCurrent = controller->HasCurrentResult(AdjustmentMode::Free);
+        ASSERT_TRUE(done(controller->EditSatellitePeriods(
+            task.id, satellite, action, task.startGps + double(part) * quarter,
+            task.startGps + double(part + 1) * quarter)));
+        if (action == "disable" || action == "enable")
+            periods.wholly = action == "disable";
+        else if (action == "keep-only")
+            periods = {};
+        for (std::size_t i = 0; i < 4; ++i) {
+            if (action == "keep-only")
+                periods.quarters[i] = i != part;
+            else if (i == part && (action == "exclude" || action == "restore"))
+                periods.quarters[i] = action == "exclude";
+        }
+        if (periods == before) {
+            EXPECT_EQ(controller->HasCurrentResult(AdjustmentMode::Free), wasCurrent);
+        }
     }
 
     void switchBaseline()
@@ -387,7 +366,8 @@ private:
             return;
         const auto index = pick(project().baselines.size());
         const auto& baseline = project().baselines[index];
-        const std::string id = baseline.id;
+        const auto* task = FindBaselineTask(project(), baseline.id);
+        const std::string id = task ? known.endsOf(*task) : baseline.id;
         const bool use = !baseline.enabled;
         if (done(controller->SetBaselineUse(index, use)))
             known.switched[id] = use;
@@ -395,19 +375,11 @@ private:
 
     // The network
 
-    std::string nameOf(int site) const
-    {
-        for (const auto& [id, entry] : known.files)
-            if (recordings[entry.recording].site == site)
-                return entry.station;
-        return {};
-    }
-
     void importControls()
     {
         std::map<std::string, Triple> listed;
         for (int site = int(pick(3)); site < SiteCount; site += 2)
-            if (const auto name = nameOf(site); !name.empty())
+            if (const auto name = known.nameOf(site); !name.empty())
                 listed[name] = PlaceOf(site);
         const auto file = folder.write("控制点.csv", ControlFile(listed)).toStdString();
         if (!listed.empty() && done(controller->ImportNetworkFile(file, true)))
@@ -428,185 +400,42 @@ private:
 
     void reopen()
     {
+        known = saved.at(path);
         controller = std::make_unique<Controller>();
         ASSERT_EQ(controller->OpenProject(path), "");
+        EXPECT_EQ(solvedTasks(), known.solved);
     }
 
     void moveProject()
     {
         EXPECT_EQ(controller->SaveAs(path), "");
+        known.solved = solvedTasks();
         const auto old = QFileInfo(QString::fromStdString(path)).path();
         const auto next = folder.path("搬到" + QString::number(++moves));
         controller = std::make_unique<Controller>();
         Require(QDir().rename(old, next), "not moved");
+        saved.erase(path);
         path = next.toStdString() + "/网.vezevo";
+        saved[path] = known;
         reopen();
     }
 
-    // The checks
-
-    void check() override
+    /// What was saved before stays where it was, unless it is deleted: the new folder has all.
+    void saveElsewhere()
     {
-        checkFiles();
-        checkBaselines();
-        for (const auto& [name, place] : known.controls) {
-            const auto point = std::ranges::find(project().controls, name, &ControlPoint::id);
-            ASSERT_NE(point, project().controls.end()) << name;
-            expectNear("控制点 " + name, Length(point->coordinate - place), 0, 2e-4);
-        }
-        if (heightsAreRight()) { // then the points are, too
-            for (const auto mode : {AdjustmentMode::Free, AdjustmentMode::Weighted})
-                if (controller->HasCurrentResult(mode))
-                    checkResult(controller->Result(mode));
-        }
-        checkRecordPoints();
-        checkRecordPointFile();
-        if (!controller->HasUnsavedChanges())
-            saved = known;
-    }
-
-    void checkFiles()
-    {
-        EXPECT_EQ(project().files.size(), known.files.size() + known.rovers.size());
-        for (const auto& [id, entry] : known.files) {
-            const auto* file = FindObservationFile(project(), id);
-            ASSERT_TRUE(file) << entry.station;
-            EXPECT_EQ(file->station, entry.station);
-            expectNear("天线高 " + entry.station, file->antennaDelta[2], entry.height, 1e-4);
-        }
-        for (const auto& [id, points] : known.rovers) {
-            const auto* file = FindObservationFile(project(), id);
-            ASSERT_TRUE(file && file->occupations.size() == points.size()) << id;
-            for (std::size_t i = 0; i < points.size(); ++i) {
-                EXPECT_EQ(file->occupations[i].station, points[i].name);
-                expectNear("天线高 " + points[i].name, file->occupations[i].antennaDelta[2],
-                           points[i].height, 1e-4);
-            }
+        const std::string before = path;
+        path = folder.utf8Path(QString("另存%1/网.vezevo").arg(++moves));
+        QDir().mkpath(QFileInfo(QString::fromStdString(path)).path());
+        ASSERT_EQ(controller->SaveAs(path), "");
+        if (oneIn(2)) {
+            note("删除原文件夹");
+            QFileInfo(QString::fromStdString(before)).dir().removeRecursively();
+            saved.erase(before);
         }
     }
 
-    void checkBaselines()
-    {
-        for (const BaselineTask& task : project().tasks) {
-            EXPECT_FALSE(known.deleted.contains(task.id)) << task.id << " is back";
-            const Stay stay = stayOf(task.toFile, task.recordIndex);
-            expectNear("起始 " + task.id, task.startGps - RawFileMaker::WeekStart, stay.start, 0);
-            expectNear("时长 " + task.id, task.endGps - task.startGps, stay.length, 0);
-            if (!HasCurrentResult(task))
-                continue;
-            expectNear("基线 " + task.id, Length(task.result.delta - vectorOf(task)), 0, 2e-4);
-            if (task.recordIndex > 0)
-                expectNear("基站坐标 " + task.id,
-                           Length(ToGeocentric(task.result.ppkBaseGeodetic, {}) - baseOf(task)), 0,
-                           0.001);
-            const auto choice = known.switched.find(task.id);
-            EXPECT_EQ(task.adjustmentEnabled, choice == known.switched.end() || choice->second)
-                << task.id << ' ' << task.adjustmentReason;
-        }
-        for (const auto& [id, entry] : known.imported) {
-            const auto baseline = std::ranges::find(project().baselines, id, &Baseline::id);
-            ASSERT_NE(baseline, project().baselines.end()) << id;
-            EXPECT_EQ(std::tie(baseline->from, baseline->to),
-                      std::tie(entry.fromName, entry.toName));
-            expectNear("导入的基线 " + id, Length(baseline->delta - entry.side), 0, 2e-4);
-        }
-    }
-
-    bool heightsAreRight() const
-    {
-        for (const auto& [id, entry] : known.files)
-            if (std::abs(entry.height - recordings[entry.recording].height) > 2e-4)
-                return false;
-        return true;
-    }
-
-    std::map<std::string, Triple> placesByName() const
-    {
-        std::map<std::string, Triple> places;
-        for (const auto& [id, entry] : known.imported) {
-            places[entry.fromName] = PlaceOf(entry.from);
-            places[entry.toName] = PlaceOf(entry.to);
-        }
-        for (const auto& [id, entry] : known.files)
-            places[entry.station] = PlaceOf(recordings[entry.recording].site);
-        for (const auto& [id, points] : known.rovers)
-            for (const RecordPoint& point : points) // a wrong height moves it alone
-                places[point.name] =
-                    PlaceOf(point.site) + (point.truth - point.height) * UpAt(point.site);
-        return places;
-    }
-
-    void checkResult(const AdjustmentResult& result)
-    {
-        const auto places = placesByName();
-        for (const auto& point : result.points)
-            ASSERT_TRUE(places.contains(point.name)) << point.name;
-        Triple shift{};
-        if (result.mode == AdjustmentMode::Free)
-            for (const auto& point : result.points)
-                shift = shift +
-                        (1. / double(result.points.size())) * (point.xyz - places.at(point.name));
-        for (const auto& point : result.points)
-            expectNear("成果 " + point.name, Length(point.xyz - places.at(point.name) - shift), 0,
-                       0.002);
-    }
-
-    /// Outside a network, a record point lies where one of its baselines takes it from the base.
-    void checkRecordPoints()
-    {
-        std::map<std::string, std::vector<Triple>> solved;
-        std::set<std::string> unsolved;
-        for (const BaselineTask& task : project().tasks) {
-            if (task.recordIndex == 0)
-                continue;
-            if (!HasCurrentResult(task))
-                unsolved.insert(task.to);
-            else if (task.adjustmentEnabled)
-                solved[task.to].push_back(baseOf(task) + vectorOf(task));
-        }
-        for (const auto& row : controller->StationCoordinateRows()) {
-            if (row.adjusted)
-                continue;
-            const auto distance = [&](const Triple& place) {
-                return Length(row.xyz.value() - place);
-            };
-            if (const auto found = solved.find(row.name); found != solved.end()) {
-                expectNear("记录点 " + row.name,
-                           distance(std::ranges::min(found->second, {}, distance)), 0, 0.002);
-            } else if (unsolved.contains(row.name) && row.source.starts_with("PPK")) {
-                EXPECT_TRUE(row.source.ends_with("（待重算）")) << row.name << ' ' << row.source;
-            }
-        }
-    }
-
-    /// It has each point's antenna height, too: taped to the bottom, and that of the phase centre.
-    void checkRecordPointFile()
-    {
-        constexpr auto Points = JqWorkflow::CoordinateExportKind::PpkPoints;
-        const auto csv = folder.utf8Path("记录点.csv");
-        if (!controller->HasExportableCoordinates(Points))
-            return;
-        ASSERT_EQ(controller->ExportCoordinates(csv, Points), "");
-        std::map<std::string, const RecordPoint*> named;
-        for (const auto& [id, points] : known.rovers)
-            for (const RecordPoint& point : points)
-                named[point.name] = &point;
-        const auto table = JqIO::LocalTableFileRepository::Read(csv);
-        for (std::size_t row = 1; row < table.cells.size(); ++row) {
-            const auto& cells = table.cells[row];
-            const RecordPoint& point = *named.at(cells[0]);
-            expectNear("导出的量高 " + point.name, std::stod(cells[8]), point.pole, 1e-4);
-            expectNear("导出的天线高 " + point.name, std::stod(cells[9]), point.height, 1e-4);
-        }
-    }
-
-    TempFolder folder;
     ScriptedCacheWorker worker;
-    std::string path = folder.utf8Path("甲工程/网.vezevo");
-    std::unique_ptr<Controller> controller = std::make_unique<Controller>();
     AntennaModel antenna = Antenna; // as the library has it
-    std::vector<Recording> recordings;
-    Knowledge known, saved;
     int sessions = 0, names = 0, moves = 0, sides = 0;
     int sites = SiteCount; // with those of the record points
 };
