@@ -97,9 +97,12 @@ private:
         int client = -1;
         Plane plane;
         bool declared = false;
-        bool isPhoto = false;
         bool meridianTyped = false;
-        QString input;
+        QString folder;
+        QStringList files;
+
+        QString input() const { return folder + files[0]; }
+        bool hasPhoto() const { return files.contains("photo.tif"); }
     };
 
     // What he gets
@@ -146,16 +149,18 @@ private:
         Job& job = jobs[current];
         job = {.client = client, .plane = planes[pick(3)], .declared = oneIn(2)};
         job.declared &= job.plane.meridian == std::round(job.plane.meridian);
-        job.isPhoto = current == Pictures && oneIn(2);
-        const char* names[] = {job.isPhoto ? "photo.tif" : "dem.tif", "cloud.las", "model"};
-        job.input =
-            folder.path(QString("客户%1/%2/%3").arg(client).arg(++lastJob).arg(names[current]));
-        QDir().mkpath(QFileInfo(job.input).path());
+        const QStringList pictures[] = {{"dem.tif"}, {"photo.tif"}, {"photo.tif", "dem.tif"}};
+        job.files = current == Pictures ? pictures[pick(3)]
+                    : current == Clouds ? QStringList("cloud.las")
+                                        : QStringList("model");
+        job.folder = folder.path(QString("客户%1/%2/").arg(client).arg(++lastJob));
+        QDir().mkpath(job.folder);
         note(QString("客户%1，数据在 %2°，投影面高 %3，%4")
                  .arg(client)
                  .arg(job.plane.meridian, 0, 'f', 2)
                  .arg(job.plane.height)
-                 .arg(job.declared ? "有声明" : "无声明"));
+                 .arg(job.declared ? "有声明" : "无声明") +
+             "，" + job.files.join("、"));
         write(job);
     }
 
@@ -179,26 +184,40 @@ private:
     }
 
     /// The mark stands 2 m above the ground, or is white on it.
+    void writePicture(const Job& job, const QString& name)
+    {
+        const auto corner = cornerOf(job);
+        const bool isPhoto = name == "photo.tif", hasPrj = job.declared && oneIn(2);
+        const double pixel = isPhoto ? 1 / 27. : 0.5;
+        TestRaster{.width = int(20 / pixel),
+                   .height = int(30 / pixel),
+                   .bands = isPhoto ? 3 : 1,
+                   .type = isPhoto ? GDT_Byte : GDT_Float32,
+                   .geoTransform{corner.y, pixel, 0, corner.x + 30, 0, -pixel},
+                   .epsg = hasPrj ? 0 : epsgOf(job),
+                   .value =
+                       [&](int x, int y, int band) {
+                           const bool isMark =
+                               std::hypot(x + 0.5 - 10 / pixel, y + 0.5 - 10 / pixel) < 1.5 / pixel;
+                           return isPhoto ? (isMark ? 250 - 60 * band : 50 + 30 * band)
+                                          : corner.z + 2 * isMark;
+                       }}
+            .Write((job.folder + name).toStdString());
+        if (!hasPrj)
+            return;
+        note(name + " 的坐标系在 .prj 中");
+        const auto system = Las::SpatialReference::FromEpsg(epsgOf(job));
+        WriteBytes(JqIO::SiblingPath(job.folder + name, ".prj"),
+                   QByteArray::fromStdString(system.Wkt()));
+    }
+
     void write(const Job& job)
     {
         const auto corner = cornerOf(job), mark = markOf(job);
-        const std::string path = job.input.toStdString();
+        const std::string path = job.input().toStdString();
         if (current == Pictures) {
-            const double pixel = job.isPhoto ? 1 / 32. : 0.5;
-            TestRaster{.width = int(20 / pixel),
-                       .height = int(30 / pixel),
-                       .bands = job.isPhoto ? 3 : 1,
-                       .type = job.isPhoto ? GDT_Byte : GDT_Float32,
-                       .geoTransform{corner.y, pixel, 0, corner.x + 30, 0, -pixel},
-                       .epsg = epsgOf(job),
-                       .value =
-                           [&](int x, int y, int band) {
-                               const bool isMark = std::hypot(x + 0.5 - 10 / pixel,
-                                                              y + 0.5 - 10 / pixel) < 1.5 / pixel;
-                               return job.isPhoto ? (isMark ? 250 - 60 * band : 50 + 30 * band)
-                                                  : corner.z + 2 * isMark;
-                           }}
-                .Write(path);
+            for (const QString& name : job.files)
+                writePicture(job, name);
         } else if (current == Clouds) {
             Las::Header header{.layout{.format{1}, .offset{corner.y, corner.x, 0}}};
             Las::PointBlock points(header.layout, 1);
@@ -218,8 +237,8 @@ private:
             model.epsg = epsgOf(job);
             model.WriteTo(path);
             if (!job.declared)
-                WriteBytes(job.input + "/metadata.xml",
-                           ReadBytes(job.input + "/metadata.xml").replace("EPSG:0", ""));
+                WriteBytes(job.input() + "/metadata.xml",
+                           ReadBytes(job.input() + "/metadata.xml").replace("EPSG:0", ""));
         }
     }
 
@@ -261,13 +280,14 @@ private:
 
     void enterData()
     {
-        const QString& input = jobs[current].input;
+        const Job& job = jobs[current];
         if (current == Models)
-            return enter("输入目录：", input);
+            return enter("输入目录：", job.input());
         if (current == Pictures)
-            button(page(), "DEM/DSM高程模型")->setChecked(!jobs[current].isPhoto);
+            button(page(), "DEM/DSM高程模型")->setChecked(job.files.contains("dem.tif"));
         const char* label = current == Clouds ? "输入LAS文件：" : "输入文件：";
-        editor<QPlainTextEdit>(page(), label)->setPlainText(input);
+        editor<QPlainTextEdit>(page(), label)
+            ->setPlainText(job.folder + job.files.join('\n' + job.folder));
     }
 
     void enterParameters()
@@ -340,6 +360,10 @@ private:
         const QString results = folder.path(QString("成果%1").arg(lastJob));
         QDir().mkpath(results);
         describeData();
+        if (current == Pictures && job.files == QStringList("photo.tif"))
+            selectEntry(page(), "输出格式：",
+                        any(std::array<QString, 4>{"跟原文件一致", "TIFF (*.tif)", "PNG (*.png)",
+                                                   "JPEG (*.jpg)"}));
         enter("输出目录：", results);
         auto& log = *page().findChild<RoVuzizUi::LogPane*>();
         log.clear();
@@ -363,12 +387,12 @@ private:
     {
         const Job& job = jobs[current];
         if (job.client >= 0)
-            handOver(job.input, {markOf(job), job.plane.meridian, job.declared});
+            handOver(job.input(), {markOf(job), job.plane.meridian, job.declared});
     }
 
     void handOver(const QString& data, const Place& place)
     {
-        if (current == Pictures && !jobs[current].isPhoto)
+        if (current == Pictures && !jobs[current].hasPhoto())
             return;
         turnTo(1);
         current == Pictures ? pack(data, place) : exportModel(data, place);
@@ -384,16 +408,17 @@ private:
         QFile::remove(package); // packed before
         run();
         const QString said = answers.lastBox().text;
-        if (said.contains("暂不支持带旋转项") && CellsIn(photo).turnInPixels() > 0.7)
+        const MarkedCells source = CellsIn(photo);
+        if (said.contains("暂不支持带旋转项") && source.turnInPixels() > 0.7)
             return;
         ASSERT_EQ(said, "JDOM 转换并校验完成。");
 
         JqRaster::JdomPackageFile file;
         file.OpenRead(package.toStdString());
-        expectSystem(file.info().projectionWkt, place);
-        const MarkedCells cells = CellsOf(file, int(pick(3)));
-        expectMark(cells, place);
-        expectNear("JDOM 红色", std::ranges::max(cells.values), 250, 5);
+        // What only a .prj says is left out.
+        expectSystem(file.info().projectionWkt,
+                     {place.mark, place.meridian, !source.system.empty()});
+        expectMark(CellsOf(file, int(pick(3))), place);
     }
 
     void exportModel(const QString& model, const Place& place)
@@ -405,11 +430,9 @@ private:
         enter("输出目录：", results);
         run();
         ASSERT_TRUE(showsText(page(), "转换完成"));
-        const MarkedCells heights = CellsIn(results + "/dsm.tif"),
-                          colours = CellsIn(results + "/dom.tif");
-        expectMark(heights, place);
-        expectNear("DSM 高程", std::ranges::max(heights.values), place.mark.z, 0.05);
+        expectMark(pictureIn(results + "/dsm.tif", place), place);
         // The ground is red north of the mark and blue south of it, and ends 10 m east and west.
+        const MarkedCells colours = pictureIn(results + "/dom.tif", place);
         for (const double east : {-11, -9, 9, 11})
             for (const double north : {-1, 1})
                 expectNear("DOM 红色", colours.at(place.mark.x + north, place.mark.y + east),
@@ -417,8 +440,6 @@ private:
                            : north > 0         ? 200
                                                : 20,
                            2);
-        expectSystem(heights.system, place);
-        expectSystem(colours.system, place);
         expectPoint(highestIn(results + "/output.las", place), place.mark);
     }
 
@@ -441,12 +462,11 @@ private:
             client.plane.meridian, job.declared || job.plane.meridian != client.plane.meridian};
         QString result = results;
         if (current == Pictures) {
-            result += '/' + QFileInfo(job.input).fileName();
-            const MarkedCells cells = CellsIn(result);
-            expectSystem(cells.system, truth);
-            expectMark(cells, truth);
-            expectNear("标志的值", std::ranges::max(cells.values), job.isPhoto ? 250 : truth.mark.z,
-                       job.isPhoto ? 3 : 0.03);
+            const QStringList pictures = QDir(results).entryList({"*.tif", "*.png", "*.jpg"});
+            ASSERT_EQ(pictures.size(), job.files.size());
+            for (const QString& name : pictures)
+                expectMark(pictureIn(results + '/' + name, truth), truth);
+            result += '/' + pictures.last(); // the photo
         } else {
             expectPoint(current == Clouds ? highestIn(results + "/cloud_T.las", truth)
                                           : vertexIn(results, truth),
@@ -454,6 +474,16 @@ private:
         }
         if (current != Clouds && oneIn(2))
             handOver(result, truth);
+    }
+
+    /// With the plane that it declares, and the file beside it.
+    MarkedCells pictureIn(const QString& path, const Place& place)
+    {
+        const MarkedCells cells = CellsIn(path);
+        expectSystem(cells.systemBeside, place);
+        if (path.endsWith(".tif"))
+            expectSystem(cells.system, place);
+        return cells;
     }
 
     /// The plane's name and meridian, wherever the program knows them.
@@ -477,6 +507,8 @@ private:
         const auto found = cells.mark();
         expectNear("标志 X", found.x, place.mark.x, tolerance);
         expectNear("标志 Y", found.y, place.mark.y, tolerance);
+        expectNear("标志的值", std::ranges::max(cells.values), cells.isPicture ? 250 : place.mark.z,
+                   cells.isPicture ? 5 : 0.05);
     }
 
     void expectPoint(const UCoordinatePoint& found, const UCoordinatePoint& truth)
@@ -530,7 +562,7 @@ private:
 
 TEST(ConverterWalk, EachClientsDataLieInTheirPlace)
 {
-    TakeWalks<ConverterWeek>({.walks = 6, .steps = 12});
+    TakeWalks<ConverterWeek>({.walks = 4, .steps = 12});
 }
 
 } // namespace

@@ -3,6 +3,8 @@
 #include "Errors.h"
 #include "GdalDataset.h"
 #include "coordinates/CoordinateRecords.h"
+#include "files/SiblingPath.h"
+#include "files/TextFile.h"
 #include "raster/JdomPackageFile.h"
 
 #include <QString>
@@ -16,7 +18,7 @@ namespace JqTest {
 struct MarkedCells {
     int width, height;
     JqDomain::GeoTransform grid;
-    std::string system;
+    std::string system, systemBeside; // in the .prj
     bool isPicture = true;
     std::vector<double> values{};
 
@@ -59,12 +61,17 @@ inline MarkedCells CellsIn(const QString& path)
                       .height = raster->GetRasterYSize(),
                       .system = raster->GetProjectionRef(),
                       .isPicture = raster->GetRasterBand(1)->GetRasterDataType() == GDT_Byte};
+    cells.systemBeside =
+        JqIO::ReadFileBytes(JqIO::SiblingPath(path, ".prj")).value_or("").toStdString();
     raster->GetGeoTransform(cells.grid.data());
     cells.values.resize(std::size_t(cells.width) * cells.height);
     Require(raster->GetRasterBand(1)->RasterIO(GF_Read, 0, 0, cells.width, cells.height,
                                                cells.values.data(), cells.width, cells.height,
                                                GDT_Float64, 0, 0) == CE_None,
             "unreadable raster");
+    if (const GDALColorTable* palette = raster->GetRasterBand(1)->GetColorTable())
+        for (double& value : cells.values)
+            value = palette->GetColorEntry(int(value))->c1;
     return cells;
 }
 
