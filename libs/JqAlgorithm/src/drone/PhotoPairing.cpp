@@ -162,54 +162,6 @@ bool AreOfOneExposure(const std::vector<std::size_t>& photos, std::span<const Ph
     return std::ranges::count(groups, groups.front()) == std::ssize(groups);
 }
 
-/// Tells whether a photo is its exposure's, or another flight's of the same number.
-class PhotoCheck {
-public:
-    /// The exposures must outlive this.
-    PhotoCheck(const NumberedExposures& exposures, int shift, std::span<const NumberedPhoto> photos)
-        : m_exposures(exposures), m_shift(shift)
-    {
-        constexpr double Same = 3;
-        std::vector<double> clocks;
-        for (const NumberedPhoto& photo : photos)
-            if (const double clock = ClockOf(photo); std::isfinite(clock))
-                clocks.push_back(clock);
-        const double usual = MedianOf(clocks);
-        const auto agreeing = std::ranges::count_if(
-            clocks, [&](double clock) { return std::abs(clock - usual) < Same; });
-        if (2 * agreeing > std::ssize(clocks))
-            m_usualClock = usual;
-    }
-
-    const DjiMrkExposure* ExposureOf(const NumberedPhoto& photo) const
-    {
-        return m_exposures.Find(photo, m_shift);
-    }
-    bool IsOfAnotherTime(const NumberedPhoto& photo) const
-    {
-        constexpr double Other = 60;
-        return std::abs(ClockOf(photo) - m_usualClock) > Other;
-    }
-    bool IsOfAnotherPlace(const NumberedPhoto& photo) const
-    {
-        const DjiMrkExposure* exposure = ExposureOf(photo);
-        return exposure && DistanceFromOwnPlace(exposure->latitude, exposure->longitude,
-                                                photo.record) > MostDistanceFromOwnPlace;
-    }
-
-private:
-    /// By how much the drone's clock is ahead of GPS.
-    double ClockOf(const NumberedPhoto& photo) const
-    {
-        const DjiMrkExposure* exposure = ExposureOf(photo);
-        return exposure ? photo.takenAt - Gnss::ExposureTime(*exposure) : NAN;
-    }
-
-    const NumberedExposures& m_exposures;
-    int m_shift;
-    double m_usualClock = NAN; // none when the photos disagree
-};
-
 } // namespace
 
 std::string_view NameWithoutCopyMark(std::string_view baseName)
@@ -270,28 +222,32 @@ std::optional<PhotoPairs> PairPhotos(std::span<const DjiMrkExposure> exposures,
     if (!shift)
         return std::nullopt;
 
-    const PhotoCheck check(numbered, *shift, photos);
-    if (std::ranges::any_of(photos, [&](const NumberedPhoto& photo) {
-            return check.IsOfAnotherPlace(photo) || check.IsOfAnotherTime(photo);
-        }))
+    // Another flight's photos may have the same numbers.
+    const double clock = numbered.UsualClock(photos, *shift);
+    const auto isOfAnotherPlace = [&](const NumberedPhoto& photo) {
+        const DjiMrkExposure* exposure = numbered.Find(photo, *shift);
+        return exposure && DistanceFromOwnPlace(exposure->latitude, exposure->longitude,
+                                                photo.record) > MostDistanceFromOwnPlace;
+    };
+    const auto isOfAnotherTime = [&](const NumberedPhoto& photo) {
+        return std::abs(ClockBy(photo, numbered.Find(photo, *shift)) - clock) > MostClockError;
+    };
+    if (std::ranges::any_of(photos, isOfAnotherPlace) ||
+        std::ranges::any_of(photos, isOfAnotherTime))
         readEach(1);
     pairs.photos.resize(exposures.size());
-    std::vector<const DjiMrkExposure*> doubtful;
+    std::vector<std::size_t> doubtful; // exposures
     for (const NumberedPhoto& photo : photos) {
-        const DjiMrkExposure* exposure = check.ExposureOf(photo);
-        if (exposure && !check.IsOfAnotherPlace(photo) && !check.IsOfAnotherTime(photo)) {
-            pairs.photos[exposure - exposures.data()].push_back(photo.file);
-            continue;
-        }
-        pairs.withoutExposure.push_back(photo.file);
-        if (exposure && !check.IsOfAnotherPlace(photo))
-            doubtful.push_back(exposure);
+        const DjiMrkExposure* exposure = numbered.Find(photo, *shift);
+        const bool isNear = exposure && !isOfAnotherPlace(photo),
+                   isOwn = isNear && !isOfAnotherTime(photo);
+        (isOwn ? pairs.photos[exposure - exposures.data()] : pairs.withoutExposure)
+            .push_back(photo.file);
+        if (isNear && !isOwn)
+            doubtful.push_back(exposure - exposures.data());
     }
-    // Of two flights with the same numbers, either may have left more photos.
-    if (std::ranges::any_of(doubtful, [&](const DjiMrkExposure* exposure) {
-            return !pairs.photos[exposure - exposures.data()].empty();
-        }))
-        return std::nullopt;
+    if (std::ranges::any_of(doubtful, [&](std::size_t i) { return !pairs.photos[i].empty(); }))
+        return std::nullopt; // either flight may have left more photos
     const bool havePlaces = std::ranges::any_of(
         photos, [](const NumberedPhoto& photo) { return std::isfinite(photo.record.latitude); });
     for (const auto& taken : pairs.photos)

@@ -6,7 +6,6 @@
 #include "text/TextColumns.h"
 
 #include <complex>
-#include <functional>
 #include <numeric>
 
 namespace JqAlgorithm {
@@ -23,6 +22,8 @@ constexpr std::size_t SlotsPerLens = NumberedExposures::LastNumber + 1;
 std::complex<double> OffsetFromOwnPlace(double latitude, double longitude,
                                         const JqDomain::DjiGimbalAngles& photo)
 {
+    if (latitude == 0 && longitude == 0) // as an MRK line has it without satellites
+        return NAN;
     const double east =
         std::remainder(longitude - photo.longitude, 360) * std::cos(latitude * RadiansPerDegree);
     return std::complex(latitude - photo.latitude, east) * MetresPerDegree;
@@ -40,6 +41,7 @@ double DistanceWithinFar(const DjiMrkExposure& exposure, const NumberedPhoto& ph
 
 /// How well the photos fit their exposures with one shift.
 struct Votes {
+    int shift = 0;
     std::vector<float> fits; ///< from 0 to 1
     float sum = 0;
     float outside = 0; ///< photos before or after the flight
@@ -54,35 +56,38 @@ struct Votes {
     float Total() const { return sum + 0.7F * std::min(outside, 4.F); }
 };
 
-/// Whether many photos that are strangers with the best shift fit the other. A few may come from a
-/// strip that was flown again.
-bool SpeakForBoth(const Votes& best, const Votes& other)
+double MostFits(const std::vector<Votes>& votes)
 {
-    int won = 0;
-    for (std::size_t i = 0; i < best.fits.size(); ++i)
-        won += other.fits[i] - best.fits[i] > 0.5;
-    return won > 3 && 4 * won >= best.sum;
+    return std::ranges::max_element(votes, {}, &Votes::sum)->sum;
 }
 
-/// What the votes are about. Places are rough, and may be those of two flights along one way.
-enum class Evidence { Places, Times };
-
-/// Leaves the shifts that do about as well as the best, or none when the photos speak for two. Less
-/// than `least` votes say nothing.
-void Narrow(std::vector<int>& shifts, Evidence evidence, double least,
-            const std::function<Votes(int)>& votesFor)
+const Votes& BestOf(const std::vector<Votes>& votes)
 {
-    std::vector<Votes> votes;
-    for (const int shift : shifts)
-        votes.push_back(votesFor(shift));
-    if (std::ranges::max_element(votes, {}, &Votes::sum)->sum < least)
-        return;
-    const Votes& best = *std::ranges::max_element(votes, {}, &Votes::Total);
-    const auto isRival = [&](const Votes& other) { return SpeakForBoth(best, other); };
-    if (evidence == Evidence::Places && std::ranges::any_of(votes, isRival))
-        return shifts.clear();
-    const double enough = best.Total() * (evidence == Evidence::Places ? 0.98 : 1) - 1;
-    std::erase_if(shifts, [&, i = 0](int) mutable { return votes[i++].Total() <= enough; });
+    return *std::ranges::max_element(votes, {}, &Votes::Total);
+}
+
+/// Whether many photos that are strangers with the best shift fit another. A few may come from a
+/// strip that was flown again.
+bool SpeakForTwo(const std::vector<Votes>& votes)
+{
+    const Votes& best = BestOf(votes);
+    return std::ranges::any_of(votes, [&](const Votes& other) {
+        int won = 0;
+        for (std::size_t i = 0; i < best.fits.size(); ++i)
+            won += other.fits[i] - best.fits[i] > 0.5;
+        return won > 3 && 4 * won >= best.sum;
+    });
+}
+
+/// The shifts that have about this share of the best one's votes.
+std::vector<int> BestShifts(const std::vector<Votes>& votes, double share)
+{
+    const double enough = BestOf(votes).Total() * share - 1;
+    std::vector<int> shifts;
+    for (const Votes& each : votes)
+        if (each.Total() > enough)
+            shifts.push_back(each.shift);
+    return shifts;
 }
 
 } // namespace
@@ -134,11 +139,11 @@ double NumberedExposures::Scatter(const Photos& photos, int shift) const
     double squares = 0, count = 0;
     for (const NumberedPhoto& photo : photos) {
         const DjiMrkExposure* exposure = Find(photo, shift);
-        if (!exposure ||
-            std::isnan(DistanceFromOwnPlace(exposure->latitude, exposure->longitude, photo.record)))
-            continue;
         const auto offset =
-            OffsetFromOwnPlace(exposure->latitude, exposure->longitude, photo.record);
+            exposure ? OffsetFromOwnPlace(exposure->latitude, exposure->longitude, photo.record)
+                     : NAN;
+        if (std::isnan(std::norm(offset)))
+            continue;
         sum += offset;
         squares += std::norm(offset);
         ++count;
@@ -148,60 +153,72 @@ double NumberedExposures::Scatter(const Photos& photos, int shift) const
 
 void NumberedExposures::NarrowByPlaces(std::vector<int>& shifts, const Photos& photos) const
 {
+    constexpr double Rough =
+        0.98; // photos' own places can't rule out a shift that is about as good
     Photos placed;
     std::ranges::copy_if(photos, std::back_inserter(placed),
                          [this](const NumberedPhoto& photo) { return IsOnTheWay(photo); });
     if (placed.empty())
         return;
-    Narrow(shifts, Evidence::Places, 1, [&](int shift) {
-        Votes votes;
+    std::vector<Votes> votes;
+    for (const int shift : shifts) {
+        votes.push_back({shift});
         for (const NumberedPhoto& photo : placed)
-            votes.Add(Nearness(photo, shift));
-        return votes;
-    });
-    if (shifts.empty())
-        return;
+            votes.back().Add(Nearness(photo, shift));
+    }
+    if (MostFits(votes) >= 1)
+        shifts = SpeakForTwo(votes) ? std::vector<int>() : BestShifts(votes, Rough);
+
     // On a slow flight, exact places still tell.
-    std::vector<double> scatters;
+    double least = INFINITY;
     for (const int shift : shifts)
-        scatters.push_back(Scatter(placed, shift));
-    const double most = 4 * std::ranges::min(scatters);
-    std::erase_if(shifts, [&, i = 0](int) mutable {
-        const double scatter = scatters[i++];
-        return std::isfinite(scatter) && scatter > most;
+        least = std::min(least, Scatter(placed, shift));
+    std::erase_if(shifts, [&](int shift) {
+        const double scatter = Scatter(placed, shift);
+        return std::isfinite(scatter) && scatter > 4 * least;
     });
+}
+
+double NumberedExposures::UsualClock(const Photos& photos, int shift) const
+{
+    constexpr double Same = 3;
+    std::vector<double> clocks;
+    for (const NumberedPhoto& photo : photos)
+        if (const double clock = ClockBy(photo, Find(photo, shift)); std::isfinite(clock))
+            clocks.push_back(clock);
+    const double usual = MedianOf(clocks);
+    const auto agreeing =
+        std::ranges::count_if(clocks, [&](double clock) { return std::abs(clock - usual) < Same; });
+    return 2 * agreeing > std::ssize(clocks) ? usual : NAN;
 }
 
 void NumberedExposures::NarrowByTimes(std::vector<int>& shifts, const Photos& photos) const
 {
     constexpr double Same = 1.5;           // the photos leave out the fractions
-    constexpr double Other = 60;           // another flight's
     constexpr std::size_t Quick = 500'000; // looks at a photo's exposure
-    Photos timed;
+    Photos timed, some;
     std::ranges::copy_if(photos, std::back_inserter(timed),
                          [](const NumberedPhoto& photo) { return std::isfinite(photo.takenAt); });
-    const std::size_t step = 1 + shifts.size() * timed.size() / Quick;
     if (timed.empty() || timed.front().takenAt == timed.back().takenAt) // the clock stood still
         return;
-    Narrow(shifts, Evidence::Times, 0.5 * double(timed.size() / step), [&](int shift) {
-        std::vector<double> clocks, known;
-        for (std::size_t i = 0; i < timed.size(); i += step) {
-            const DjiMrkExposure* exposure = Find(timed[i], shift);
-            clocks.push_back(exposure ? timed[i].takenAt - Gnss::ExposureTime(*exposure) : NAN);
-            if (exposure)
-                known.push_back(clocks.back());
-        }
-        const double usual = MedianOf(std::move(known));
-        Votes votes;
+    const std::size_t step = 1 + shifts.size() * timed.size() / Quick;
+    for (std::size_t i = 0; i < timed.size(); i += step)
+        some.push_back(timed[i]);
+    std::vector<Votes> votes;
+    for (const int shift : shifts) {
+        votes.push_back({shift});
+        const double usual = UsualClock(some, shift);
         double before = NAN;
-        for (const double clock : clocks) {
-            const bool isOwn = std::abs(clock - usual) < Other;
-            votes.Add(isOwn ? std::optional<float>(!(std::abs(clock - before) > Same))
-                            : std::nullopt);
+        for (const NumberedPhoto& photo : some) {
+            const double clock = ClockBy(photo, Find(photo, shift));
+            const bool isOwn = std::abs(clock - usual) < MostClockError;
+            votes.back().Add(isOwn ? std::optional<float>(!(std::abs(clock - before) > Same))
+                                   : std::nullopt);
             before = isOwn ? clock : before;
         }
-        return votes;
-    });
+    }
+    if (MostFits(votes) >= 0.5 * double(timed.size() / step))
+        shifts = BestShifts(votes, 1);
 }
 
 std::optional<int> NumberedExposures::FindShift(const Photos& photos, bool areItsOwn) const
@@ -233,11 +250,14 @@ std::optional<NumberedPhoto> NumberedPhotoOf(const std::string& key)
     return NumberedPhoto{*number, key.ends_with("_LV") ? 1 : key.ends_with("_RV") ? 2 : 0};
 }
 
+double ClockBy(const NumberedPhoto& photo, const DjiMrkExposure* exposure)
+{
+    return exposure ? photo.takenAt - Gnss::ExposureTime(*exposure) : NAN;
+}
+
 double DistanceFromOwnPlace(double latitude, double longitude,
                             const JqDomain::DjiGimbalAngles& photo)
 {
-    if (latitude == 0 && longitude == 0) // as an MRK line has it without satellites
-        return NAN;
     return std::abs(OffsetFromOwnPlace(latitude, longitude, photo));
 }
 

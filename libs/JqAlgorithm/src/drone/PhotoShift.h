@@ -37,6 +37,9 @@ public:
     /// way.
     std::optional<int> FindShift(const Photos& photos, bool areItsOwn) const;
 
+    /// What `ClockBy` gives for most of the photos; not a number when they disagree.
+    double UsualClock(const Photos& photos, int shift) const;
+
 private:
     /// From 0 to 1; 1 also for a photo whose line is lost. Nothing outside the flight.
     std::optional<float> Nearness(const NumberedPhoto& photo, int shift) const;
@@ -53,6 +56,12 @@ private:
 
 /// Reads "7" or "23_LV". Nothing when a camera can't give such a number.
 std::optional<NumberedPhoto> NumberedPhotoOf(const std::string& key);
+
+/// By how many seconds the drone's clock was ahead of GPS if the photo is this exposure's; not a
+/// number when either time isn't known.
+double ClockBy(const NumberedPhoto& photo, const JqDomain::DjiMrkExposure* exposure);
+/// Within a flight; beyond that a photo is another's.
+inline constexpr double MostClockError = 60;
 
 /// Roughly, in metres, from where the photo says that it was taken; not a number when either place
 /// isn't known.
