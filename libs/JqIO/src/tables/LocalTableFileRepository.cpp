@@ -85,25 +85,53 @@ std::vector<std::string_view> LinesOf(std::string_view text)
     return lines;
 }
 
+std::size_t CellsBetweenTabs(std::string_view line)
+{
+    return std::ranges::count(line, '\t') + 1;
+}
+
+/// The most that a line has without an empty one.
+std::size_t MostCellsBetweenTabs(std::string_view text)
+{
+    std::size_t most = 0;
+    for (const auto line : LinesOf(text))
+        if (line.find(',') == line.npos && line.find("\t\t") == line.npos)
+            most = std::max(most, CellsBetweenTabs(line));
+    return most;
+}
+
+/// A comma, a tab, or a blank for any white space. Spreadsheets save tables with one tab between
+/// cells, which may be empty or hold blanks. Elsewhere tabs align the columns, mostly behind a
+/// short name, and are more than the full lines have.
+char SeparatorOf(std::string_view line, std::size_t mostBetweenTabs)
+{
+    if (line.find(',') != line.npos)
+        return ',';
+    const auto cells = CellsBetweenTabs(line);
+    const bool isAligned = line.find("\t\t") == line.find('\t');
+    return cells > 2 && cells <= mostBetweenTabs && !isAligned ? '\t' : ' ';
+}
+
 /// Most lines are ASCII without quotes, and need no decoding.
 bool IsPlain(std::string_view line)
 {
     return std::ranges::none_of(line, [](unsigned char c) { return c >= 0x80 || c == '"'; });
 }
 
-TextRow SplitPlainLine(std::string_view line)
+TextRow SplitPlainLine(std::string_view line, char separator)
 {
     TextRow row;
     row.reserve(4);
-    const bool hasCommas = line.find(',') != line.npos;
     while (true) {
-        const std::size_t end = hasCommas
-                                    ? line.find(',')
-                                    : std::ranges::find_if(line, JqShared::IsSpace) - line.begin();
+        const std::size_t end = separator == ' '
+                                    ? std::ranges::find_if(line, JqShared::IsSpace) - line.begin()
+                                    : line.find(separator);
         row.emplace_back(JqShared::Trimmed(line.substr(0, end)));
         if (end >= line.size())
             return row;
-        line = JqShared::Trimmed(line.substr(end + 1));
+        line.remove_prefix(end + 1);
+        if (separator == ' ')
+            line = JqShared::Trimmed(line);
     }
 }
 
@@ -120,22 +148,25 @@ QStringList SplitTextLine(const QString& line)
 }
 
 /// No cell for a line of nothing but white space.
-TextRow SplitLine(std::string_view utf8Line)
+TextRow SplitLine(std::string_view utf8Line, std::size_t mostBetweenTabs)
 {
+    const char separator = SeparatorOf(utf8Line, mostBetweenTabs);
     if (IsPlain(utf8Line))
-        return SplitPlainLine(utf8Line);
+        return SplitPlainLine(utf8Line, separator);
     const QString line = ToQString(utf8Line).trimmed();
     TextRow row;
     if (!line.isEmpty())
-        std::ranges::transform(SplitTextLine(line), std::back_inserter(row), CleanCell);
+        std::ranges::transform(separator == '\t' ? line.split('\t') : SplitTextLine(line),
+                               std::back_inserter(row), CleanCell);
     return row;
 }
 
-Rows SplitRows(const QByteArray& utf8Lines)
+Rows SplitRows(const QByteArray& utf8Lines, std::size_t mostBetweenTabs)
 {
     const auto lines = LinesOf({utf8Lines.constData(), std::size_t(utf8Lines.size())});
     Rows rows(lines.size());
-    std::ranges::transform(lines, rows.begin(), SplitLine);
+    std::ranges::transform(lines, rows.begin(),
+                           [=](std::string_view line) { return SplitLine(line, mostBetweenTabs); });
     std::erase(rows, TextRow());
     return rows;
 }
@@ -144,6 +175,7 @@ Rows SplitRows(const QByteArray& utf8Lines)
 std::optional<Rows> ReadUtf8Rows(QIODevice& text)
 {
     constexpr qint64 pieceSize = 100'000;
+    const auto mostBetweenTabs = MostCellsBetweenTabs(text.peek(pieceSize).toStdString());
     std::vector<Rows> pieces(text.size() / pieceSize + 1);
     auto nextPiece = pieces.begin();
     std::mutex reading;
@@ -155,7 +187,7 @@ std::optional<Rows> ReadUtf8Rows(QIODevice& text)
         bytes += text.readLine();
         lock.unlock();
         if (isUtf8 && bytes.isValidUtf8())
-            piece = SplitRows(bytes);
+            piece = SplitRows(bytes, mostBetweenTabs);
         else
             isUtf8 = false;
     });

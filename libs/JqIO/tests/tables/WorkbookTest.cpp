@@ -286,6 +286,32 @@ TEST(TableReader, ReadsTextByTheLine)
     EXPECT_EQ(result.columns, 4);
 }
 
+TEST(TableReader, TabsPartCellsOrAlignThem)
+{
+    const struct {
+        QByteArray text;
+        Rows rows;
+    } cases[] = {
+        // As a spreadsheet saves a table.
+        {"点名\tB\tL\tH\tx\ty\th\r\nGPS 02\t31.25\t117\t40\t\t\t42\r\n北 山\t31 15 40\t117\t\t1\t2\t\r\n",
+         {{"点名", "B", "L", "H", "x", "y", "h"},
+          {"GPS 02", "31.25", "117", "40", "", "", "42"},
+          {"北 山", "31 15 40", "117", "", "1", "2"}}},
+        {"GPS 01\t3456\t5678\nGPS 02\t3457\t5679\n",
+         {{"GPS 01", "3456", "5678"}, {"GPS 02", "3457", "5679"}}},
+        // As people align columns.
+        {"Name\tx\ty\th\nA\t\t3456\t5678\t20\nLongname\t3456\t56\t\t20\nB\t1  2\n",
+         {{"Name", "x", "y", "h"},
+          {"A", "3456", "5678", "20"},
+          {"Longname", "3456", "56", "20"},
+          {"B", "1", "2"}}},
+    };
+    const JqTest::TempFolder folder;
+    for (const auto& c : cases)
+        EXPECT_EQ(LocalTableFileRepository::Read(folder.write("a.txt", c.text).toStdString()).cells,
+                  c.rows);
+}
+
 TEST(TableReader, SaysWhyThereIsNoTable)
 {
     const JqTest::TempFolder folder;
