@@ -20,13 +20,11 @@ bool IsNameHeading(const std::string& cell)
     return ToQString(cell).compare("name", Qt::CaseInsensitive) == 0;
 }
 
-/// A letter at either end decides the sign.
-bool ApplyHemisphere(const QString& text, bool isLatitude, double& degrees)
+/// A last N or E makes a minus void.
+bool FitsAxis(const QString& text, bool isLatitude, double& degrees)
 {
     if (QStringView(u"NE").contains(text.back()))
         degrees = std::abs(degrees);
-    if (QStringView(u"SW").contains(text.back()) || QStringView(u"SW").contains(text.front()))
-        degrees = -std::abs(degrees);
     return std::abs(degrees) <= (isLatitude ? 90 : 180);
 }
 
@@ -37,14 +35,13 @@ bool ParseCoordinateCell(const std::string& cell, bool isLatitude, double& degre
     const int format = text.contains(symbols) ? AngleFormat::Symbols
                        : text.contains(':')   ? AngleFormat::Colons
                                               : AngleFormat::Decimal;
-    return ParseAngle(text.toStdString(), format, degrees) &&
-           ApplyHemisphere(text, isLatitude, degrees);
+    return ParseAngle(text.toStdString(), format, degrees) && FitsAxis(text, isLatitude, degrees);
 }
 
 bool ParseLenientCell(const std::string& cell, bool isLatitude, double& degrees)
 {
     return ParseAngleText(cell, degrees) &&
-           ApplyHemisphere(ToQString(cell).trimmed(), isLatitude, degrees);
+           FitsAxis(ToQString(cell).trimmed(), isLatitude, degrees);
 }
 
 bool HasCell(const TextRow& row, std::size_t index)

@@ -106,7 +106,8 @@ bool Store(const std::optional<Dms>& angle, bool negative, double& degrees)
 struct Unsigned {
     explicit Unsigned(std::string_view source)
         : text(Replaced(source, {"E", "W", "N", "S"}, "")),
-          negative(WithoutBlanks(text).starts_with('-'))
+          negative(WithoutBlanks(text).starts_with('-') ||
+                   source.find_first_of("SW") != source.npos)
     {
         std::erase(text, '-');
     }

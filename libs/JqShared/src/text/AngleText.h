@@ -37,11 +37,11 @@ double PackedDmsToDegrees(double packed);
 /// The reverse, rounded to `secondDecimals`; seconds that round to 60 carry.
 double DegreesToPackedDms(double degrees, int secondDecimals = 7);
 
-/// Decimal degrees, or one to three fields between separators. The letters N, S, E and W are
-/// dropped without effect and no range is checked.
+/// Decimal degrees, or one to three fields between separators. S and W negate, N and E are dropped,
+/// and no range is checked.
 bool ParseAngleText(std::string_view text, double& degrees);
 
-/// Reads one `AngleFormat`. Letters are dropped as by `ParseAngleText`.
+/// Reads one `AngleFormat`, with letters as `ParseAngleText`.
 bool ParseAngle(std::string_view text, int format, double& degrees);
 
 /// One to three fields with minutes and seconds below 60; a last letter S or W negates.

@@ -74,10 +74,10 @@ TEST(AngleText, Writes)
     EXPECT_EQ(FormatDms(NAN, 2), "—");
 }
 
-TEST(AngleText, LenientReaderDropsLetters)
+TEST(AngleText, LenientReaderTakesLettersAnywhere)
 {
     ExpectReadings(ParseAngleText, {{" +1.5e1\u3000", 15},
-                                    {"39°30′15″S", Sample},
+                                    {"39°30′15″S", -Sample},
                                     {"N 39º 30' 15\"", Sample},
                                     {"-0：30", -0.5},
                                     {"400:90", 401.5},
@@ -89,9 +89,11 @@ TEST(AngleText, LenientReaderDropsLetters)
 
 TEST(AngleText, ReadsByFormat)
 {
-    ExpectReadings(
-        InFormat(AngleFormat::Colons),
-        {{"-039:30:15.0E", -Sample}, {"39.5", 39.5}, {"39:30", Fails}, {"39::15", Fails}});
+    ExpectReadings(InFormat(AngleFormat::Colons), {{"-039:30:15.0E", -Sample},
+                                                   {"W39:30:15", -Sample},
+                                                   {"39.5", 39.5},
+                                                   {"39:30", Fails},
+                                                   {"39::15", Fails}});
     ExpectReadings(InFormat(AngleFormat::Packed), {{"39.30", 39.5}, {"-0.30", -0.5}, {"x", Fails}});
     ExpectReadings(InFormat(AngleFormat::Symbols),
                    {{"039°30′15.00000″", Sample}, {"39°30′", Fails}});
