@@ -166,7 +166,7 @@ TEST_F(DronePhotos, ACancelledOrOvertakenRunKeepsTheOldPhotos)
     QApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
 
     trigger(window, "gnssDroneCalculatePhotos");
-    ASSERT_EQ(controller.UpdatePlaneSettings({}), "");
+    ASSERT_EQ(controller.UpdatePlaneSettings({.multiple = false}), "");
     waitForJob();
     EXPECT_THAT(log(), HasSubstr("工程版本变化，未接收照片成果"));
     EXPECT_EQ(flight(), before);
