@@ -357,8 +357,7 @@ private:
     void convert()
     {
         const Job& job = jobs[current];
-        const QString results = folder.path(QString("成果%1").arg(lastJob));
-        QDir().mkpath(results);
+        const QString results = outputFolder(usedFor[current]);
         describeData();
         if (current == Pictures && job.files == QStringList("photo.tif"))
             selectEntry(page(), "输出格式：",
@@ -372,6 +371,18 @@ private:
         const QString said = log.toPlainText();
         ASSERT_TRUE(said.contains("全部完成") || said.contains("完成转换")) << said.toStdString();
         checkResult(job, results);
+    }
+
+    /// A new one, or again the last one, whose results may be replaced.
+    QString outputFolder(QString& last)
+    {
+        replaces = !last.isEmpty() && oneIn(3);
+        if (replaces)
+            note("再次输出到"), note(last);
+        else
+            last = folder.path(QString("成果%1").arg(++lastJob));
+        QDir().mkpath(last);
+        return last;
     }
 
     void run()
@@ -424,8 +435,7 @@ private:
     void exportModel(const QString& model, const Place& place)
     {
         note("导出"), note(model);
-        const QString results = folder.path(QString("导出%1").arg(++lastJob));
-        QDir().mkpath(results);
+        const QString results = outputFolder(usedForExports);
         enter("输入目录：", model);
         enter("输出目录：", results);
         run();
@@ -447,6 +457,8 @@ private:
 
     bool agreesTo(const QString& question) override
     {
+        if (replaces && question.contains("是否覆盖"))
+            return true;
         ADD_FAILURE() << "A needless question: " << question.toStdString();
         return true;
     }
@@ -462,11 +474,12 @@ private:
             client.plane.meridian, job.declared || job.plane.meridian != client.plane.meridian};
         QString result = results;
         if (current == Pictures) {
-            const QStringList pictures = QDir(results).entryList({"*.tif", "*.png", "*.jpg"});
-            ASSERT_EQ(pictures.size(), job.files.size());
-            for (const QString& name : pictures)
-                expectMark(pictureIn(results + '/' + name, truth), truth);
-            result += '/' + pictures.last(); // the photo
+            QString format = editor<QComboBox>(page(), "输出格式：")->currentData().toString();
+            format.replace("same", "tif");
+            for (const QString& name : job.files)
+                expectMark(pictureIn(JqIO::SiblingPath(results + '/' + name, '.' + format), truth),
+                           truth);
+            result = JqIO::SiblingPath(results + '/' + job.files[0], '.' + format);
         } else {
             expectPoint(current == Clouds ? highestIn(results + "/cloud_T.las", truth)
                                           : vertexIn(results, truth),
@@ -557,6 +570,8 @@ private:
     Job jobs[3];
     int typedFor[3] = {-1, -1, -1}; // the client for whom he last typed a meridian
     int lastJob = 0;
+    QString usedFor[3], usedForExports;
+    bool replaces = false;
     OwnConversion converted;
 };
 
