@@ -190,8 +190,7 @@ void PointCloudController::showPlanarCloud(std::shared_ptr<PointCloudLayer> laye
 {
     if (m_planar) {
         const QString oldId = m_planar->id;
-        if (m_context.input.pickedLayerId() == oldId)
-            m_context.input.clearPointCloudHover();
+        forgetHover(oldId);
         clearPlanarCloud();
         m_context.layers.dropLayerItem(oldId);
     }
@@ -219,8 +218,13 @@ void PointCloudController::clearPlanarCloud()
 void PointCloudController::appendProjectedLayer(std::shared_ptr<PointCloudLayer> layer)
 {
     adopt(*layer, Projected);
-    layer->colorIndex = m_nextColorIndex++;
-    m_projected[layer->id] = layer;
+    std::shared_ptr<PointCloudLayer>& place = m_projected[layer->id];
+    if (place) { // from before the file was corrected
+        forgetHover(place->id);
+        StopStream(*place);
+    }
+    layer->colorIndex = place ? place->colorIndex : m_nextColorIndex++;
+    place = layer;
     refreshProjectedPointCloudLayers();
     m_context.layers.addLayer(Projected, layer->name, TreeTypeOf(*layer), layer->id);
 
@@ -303,6 +307,12 @@ void PointCloudController::zoomTo(ViewKind view, const JqDomain::PointCloudBound
         m_projectedView.zoomToBounds(
             {bounds.minX, bounds.minY, bounds.minZ, bounds.maxX, bounds.maxY, bounds.maxZ});
     m_context.views.reportCameraMoved(view);
+}
+
+void PointCloudController::forgetHover(const QString& id)
+{
+    if (m_context.input.pickedLayerId() == id)
+        m_context.input.clearPointCloudHover();
 }
 
 void PointCloudController::leaveProfileOf(ViewKind view)

@@ -95,6 +95,7 @@ private:
     bool removeLayer(const QString& id);
     bool zoomToLayer(const QString& id, const QString& label);
     void zoomTo(ViewKind view, const JqDomain::PointCloudBounds& bounds);
+    void forgetHover(const QString& id);
     void leaveProfileOf(ViewKind view);
     void refreshPlanarOverlay();
     void followCamera(const PointCloudLayer& layer, const osg::Matrixd& viewProjection,

@@ -119,8 +119,6 @@ bool PointCloudController::loadProjectedPointCloudLayer(const QStringList& paths
               [this, id, path, keys](auto layer, const QString& error) {
                   if (!layer)
                       return reportFailedAppend(error);
-                  if (m_projected.contains(id))
-                      m_context.layers.removeLayerById(id);
                   layer->id = id;
                   layer->fileKeys = keys;
                   layer->name = LayerDisplayName(path);

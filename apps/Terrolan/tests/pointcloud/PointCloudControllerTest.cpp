@@ -227,18 +227,19 @@ TEST_F(PointCloudLayers, ProjectedLayersAreAppendedOnceAndNearOnesStayInSight)
     EXPECT_LT(seen().Width(), 1000); // else the cloud would be a speck
 }
 
-TEST_F(PointCloudLayers, AFileThatHasChangedIsReadAgain)
+TEST_F(PointCloudLayers, AFileThatHasChangedIsReadAgainAndKeepsItsPlace)
 {
     const QString las = writeLas("a.las"), package = writePackage("b.jlas");
     load(Projected, {las});
     load(Projected, {package});
+    const QStringList listed = layerIds(Projected);
     rgb = {0, 65535, 0};
     writeLas("a.las");
     writePackage("b.jlas");
     context().views.view<Projected3DWidget>().zoomToBounds({38'500'010, 0, 0, 38'500'011, 1, 1});
-    for (const QString& path : {las, package})
+    for (const QString& path : {package, las})
         load(Projected, {path});
-    EXPECT_EQ(layerIds(Projected).size(), 2);
+    EXPECT_EQ(layerIds(Projected), listed);
     EXPECT_EQ(pixels(Projected, Qt::red), 0);
     EXPECT_GT(pixels(Projected, Qt::green), 20'000);
 }
