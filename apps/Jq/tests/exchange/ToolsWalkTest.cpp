@@ -129,7 +129,7 @@ private:
 
     void writeTable()
     {
-        const QString form = any(QStringList{"点.csv", "点GBK.csv", "点.xlsx", "点.txt"});
+        const QString form = any(QStringList{"点.csv", "点GBK.csv", "点.xlsx", "点GBK.txt"});
         const bool hasTabs = form.endsWith("txt");
         drawPoints();
         if (hasTabs) // a comma would separate

@@ -153,8 +153,7 @@ double NumberedExposures::Scatter(const Photos& photos, int shift) const
 
 void NumberedExposures::NarrowByPlaces(std::vector<int>& shifts, const Photos& photos) const
 {
-    constexpr double Rough =
-        0.98; // photos' own places can't rule out a shift that is about as good
+    constexpr double Rough = 0.98; // of the best votes; places don't tell closer shifts apart
     Photos placed;
     std::ranges::copy_if(photos, std::back_inserter(placed),
                          [this](const NumberedPhoto& photo) { return IsOnTheWay(photo); });
