@@ -90,26 +90,38 @@ std::size_t CellsBetweenTabs(std::string_view line)
     return std::ranges::count(line, '\t') + 1;
 }
 
-/// The most that a line has without an empty one.
-std::size_t MostCellsBetweenTabs(std::string_view text)
+bool HasEmptyCell(std::string_view trimmedLine)
 {
-    std::size_t most = 0;
-    for (const auto line : LinesOf(text))
-        if (line.find(',') == line.npos && line.find("\t\t") == line.npos)
-            most = std::max(most, CellsBetweenTabs(line));
-    return most;
+    for (auto tab = trimmedLine.find('\t'); tab != trimmedLine.npos;
+         tab = trimmedLine.find('\t', tab + 1)) {
+        if (trimmedLine[trimmedLine.find_first_not_of(' ', tab + 1)] == '\t')
+            return true;
+    }
+    return false;
 }
 
-/// A comma, a tab, or a blank for any white space. Spreadsheets save tables with one tab between
-/// cells, which may be empty or hold blanks. Elsewhere tabs align the columns, mostly behind a
-/// short name, and are more than the full lines have.
-char SeparatorOf(std::string_view line, std::size_t mostBetweenTabs)
+/// Spreadsheets save tables with one tab between cells, which may be empty or hold blanks. Where
+/// tabs align the columns instead, some line has more of them than the fullest without a gap.
+bool DoTabsPartCells(std::string_view text)
+{
+    std::size_t most = 0, mostWithoutGap = 0;
+    for (const auto part : std::views::split(text, '\n')) {
+        const std::string_view line(part.begin(), part.end());
+        if (line.find(',') != line.npos)
+            continue;
+        most = std::max(most, CellsBetweenTabs(line));
+        if (!HasEmptyCell(JqShared::Trimmed(line)))
+            mostWithoutGap = std::max(mostWithoutGap, CellsBetweenTabs(line));
+    }
+    return most == mostWithoutGap;
+}
+
+/// A comma, a tab, or a blank for any white space.
+char SeparatorOf(std::string_view line, bool tabsPartCells)
 {
     if (line.find(',') != line.npos)
         return ',';
-    const auto cells = CellsBetweenTabs(line);
-    const bool isAligned = line.find("\t\t") == line.find('\t');
-    return cells > 2 && cells <= mostBetweenTabs && !isAligned ? '\t' : ' ';
+    return tabsPartCells && CellsBetweenTabs(line) > 2 ? '\t' : ' ';
 }
 
 /// Most lines are ASCII without quotes, and need no decoding.
@@ -135,11 +147,11 @@ TextRow SplitPlainLine(std::string_view line, char separator)
     }
 }
 
-QStringList SplitTextLine(const QString& line)
+QStringList SplitTextLine(const QString& line, char separator)
 {
-    if (line.contains(','))
+    if (separator == ',')
         return SplitCsvLine(line);
-    QStringList words = line.simplified().split(' ');
+    QStringList words = separator == '\t' ? line.split('\t') : line.simplified().split(' ');
     if (!line.contains(u'，'))
         return words;
     // A wide comma separates too, unless it only stands in a name between blanks.
@@ -148,25 +160,26 @@ QStringList SplitTextLine(const QString& line)
 }
 
 /// No cell for a line of nothing but white space.
-TextRow SplitLine(std::string_view utf8Line, std::size_t mostBetweenTabs)
+TextRow SplitLine(std::string_view utf8Line, bool tabsPartCells)
 {
-    const char separator = SeparatorOf(utf8Line, mostBetweenTabs);
-    if (IsPlain(utf8Line))
-        return SplitPlainLine(utf8Line, separator);
-    const QString line = ToQString(utf8Line).trimmed();
+    const char separator = SeparatorOf(utf8Line, tabsPartCells);
     TextRow row;
-    if (!line.isEmpty())
-        std::ranges::transform(separator == '\t' ? line.split('\t') : SplitTextLine(line),
-                               std::back_inserter(row), CleanCell);
+    if (IsPlain(utf8Line))
+        row = SplitPlainLine(utf8Line, separator);
+    else if (const QString line = ToQString(utf8Line).trimmed(); !line.isEmpty())
+        std::ranges::transform(SplitTextLine(line, separator), std::back_inserter(row), CleanCell);
+    // Short names take a second tab also where no line shows that tabs align.
+    if (separator == '\t' && row.size() > 2 && row[1].empty() && !row[2].empty())
+        row.erase(row.begin() + 1);
     return row;
 }
 
-Rows SplitRows(const QByteArray& utf8Lines, std::size_t mostBetweenTabs)
+Rows SplitRows(const QByteArray& utf8Lines, bool tabsPartCells)
 {
     const auto lines = LinesOf({utf8Lines.constData(), std::size_t(utf8Lines.size())});
     Rows rows(lines.size());
     std::ranges::transform(lines, rows.begin(),
-                           [=](std::string_view line) { return SplitLine(line, mostBetweenTabs); });
+                           [=](std::string_view line) { return SplitLine(line, tabsPartCells); });
     std::erase(rows, TextRow());
     return rows;
 }
@@ -175,7 +188,7 @@ Rows SplitRows(const QByteArray& utf8Lines, std::size_t mostBetweenTabs)
 std::optional<Rows> ReadUtf8Rows(QIODevice& text)
 {
     constexpr qint64 pieceSize = 100'000;
-    const auto mostBetweenTabs = MostCellsBetweenTabs(text.peek(pieceSize).toStdString());
+    const bool tabsPartCells = DoTabsPartCells(text.peek(pieceSize).toStdString());
     std::vector<Rows> pieces(text.size() / pieceSize + 1);
     auto nextPiece = pieces.begin();
     std::mutex reading;
@@ -187,7 +200,7 @@ std::optional<Rows> ReadUtf8Rows(QIODevice& text)
         bytes += text.readLine();
         lock.unlock();
         if (isUtf8 && bytes.isValidUtf8())
-            piece = SplitRows(bytes, mostBetweenTabs);
+            piece = SplitRows(bytes, tabsPartCells);
         else
             isUtf8 = false;
     });

@@ -305,6 +305,15 @@ TEST(TableReader, TabsPartCellsOrAlignThem)
           {"A", "3456", "5678", "20"},
           {"Longname", "3456", "56", "20"},
           {"B", "1", "2"}}},
+        {"点名\tX\tY\tH\t备注\nK1\t\t1\t2\t3\t稳\nK100+200\t1\t2\t\t3\n",
+         {{"点名", "X", "Y", "H", "备注"},
+          {"K1", "1", "2", "3", "稳"},
+          {"K100+200", "1", "2", "3"}}},
+        {"A\tx\ty\th\nB\t \t1\t2\n", {{"A", "x", "y", "h"}, {"B", "1", "2"}}},
+        {"点，\t1，\t2\n", {{"点", "1", "2"}}},
+        // A benchmark without a position, and a remark where no line is full.
+        {"Name\tx\ty\th\t\nBM 3\t\t\t25\t\nGPS 1\t1\t2\t\tnew\n",
+         {{"Name", "x", "y", "h"}, {"BM 3", "", "", "25"}, {"GPS 1", "1", "2", "", "new"}}},
     };
     const JqTest::TempFolder folder;
     for (const auto& c : cases)
