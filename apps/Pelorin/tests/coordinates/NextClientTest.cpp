@@ -150,6 +150,17 @@ TEST_F(NextClient, LatitudesGetTheirMeridianAlsoWhenTheirKindIsChosenAfterTheImp
     meridian().setText("114:20:00.00000E");
     chooseKinds("大地坐标", "投影坐标");
     EXPECT_EQ(meridian().text(), "114:20:00.00000E") << "typed between the two";
+
+    for (const bool isEmptied : {false, true}) {
+        chooseKinds("投影坐标", "投影坐标");
+        import("导入控制点对", "A,1000,100,40,3456800,512355,28"); // a site's own small numbers
+        if (isEmptied) {
+            controlPoints().removeAllRows();
+            controlPoints().addRow();
+        }
+        chooseKinds("大地坐标", "投影坐标");
+        EXPECT_EQ(meridian().text(), "114:20:00.00000E") << "no latitudes";
+    }
 }
 
 TEST_F(NextClient, TheLastMeridianIsNamedWhenPlanePairsDontNeedIt)

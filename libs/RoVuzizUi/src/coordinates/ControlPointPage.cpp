@@ -40,8 +40,10 @@ void SuggestMeridian(const CoordinateContext& context, const TextRow& pair, bool
 {
     constexpr double HalfZone = 1.5;
     auto& [panel, log] = context;
-    const auto [latitude, longitude, height] = ReadPoint(pair, 1, {.heightOptional = true}).point;
-    if (longitude < 0 || longitude > 180) // plane coordinates read as degrees too
+    const auto source = ReadPoint(pair, 1, {.heightOptional = true});
+    const auto [latitude, longitude, height] = source.point;
+    // An empty row is none, and plane coordinates read as degrees too.
+    if (!source || std::abs(latitude) > 90 || longitude < 0 || longitude > 180)
         return;
     const double easting = ReadPoint(pair, 4, panel.notation(ParameterPanel::Target)).point.y;
     const std::string before = panel.centralMeridianText();
