@@ -1,14 +1,16 @@
 #include "forms/BehindProgress.h"
 
 #include "DialogDriver.h"
-#include "WindowEvents.h"
 
 #include <QApplication>
+#include <QKeyEvent>
 #include <QLineEdit>
 #include <QProgressBar>
 #include <QProgressDialog>
 #include <QTimer>
 #include <gtest/gtest.h>
+
+#include <thread>
 
 using namespace RoVuzizUi;
 using namespace JqTest;
