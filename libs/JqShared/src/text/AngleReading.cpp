@@ -244,13 +244,7 @@ bool IsValidCentralMeridianText(std::string_view text)
 
 bool ReadCentralMeridian(std::string_view text, double& degrees)
 {
-    if (ParseDmsAngle(text, degrees))
-        return true;
-    if (!ParseAngleText(text, degrees))
-        return false;
-    if (WithoutBlanks(text).ends_with('W'))
-        degrees = -std::abs(degrees);
-    return true;
+    return ParseDmsAngle(text, degrees) || ParseAngleText(text, degrees);
 }
 
 bool CentralMeridiansDiffer(double first, double second)

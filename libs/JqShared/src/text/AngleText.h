@@ -53,7 +53,7 @@ bool ParseLatLonText(std::string_view text, bool isLatitude, double& degrees);
 /// Whether the text is a complete eastern meridian such as "117:00:00.00000E", other than zero.
 bool IsValidCentralMeridianText(std::string_view text);
 
-/// Reads the meridian of a T47 set in any form that `ParseAngleText` takes; a last W negates.
+/// Reads the meridian of a T47 set in any form that `ParseDmsAngle` or `ParseAngleText` takes.
 bool ReadCentralMeridian(std::string_view text, double& degrees);
 
 /// Whether two meridians are too far apart to count as one.
