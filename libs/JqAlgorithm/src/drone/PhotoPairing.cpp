@@ -1,6 +1,5 @@
 #include "drone/PhotoPairing.h"
 
-#include "OrderStatistics.h"
 #include "drone/PhotoShift.h"
 #include "gnss/GpsTime.h"
 #include "gnss/flights/CameraTrajectory.h"
@@ -23,23 +22,19 @@ bool IsDigits(std::string_view text)
     return !text.empty() && text.find_first_not_of("0123456789") == text.npos;
 }
 
-std::string_view BeforeUnderscore(std::string_view text)
+std::vector<std::string_view> WordsOf(std::string_view name)
 {
-    return text.substr(0, text.find('_'));
-}
-
-std::optional<int> NumberOf(const std::string& key)
-{
-    return FieldAs<int>(BeforeUnderscore(key));
+    std::vector<std::string_view> words;
+    for (const auto& word : std::views::split(name, '_'))
+        words.emplace_back(word.begin(), word.end());
+    return words;
 }
 
 /// The drone's local time that a photo or an MRK file carries in its name, such as 202405011030 or
 /// 20240501103001, in seconds; else not a number.
 double TimeInName(std::string_view baseName)
 {
-    for (std::size_t start = 0; start <= baseName.size();) {
-        const auto word = BeforeUnderscore(baseName.substr(start));
-        start += word.size() + 1;
+    for (const auto word : WordsOf(baseName)) {
         if (!IsDigits(word) || (word.size() != 12 && word.size() != 14))
             continue;
         const auto part = [&](std::size_t from, std::size_t count) {
@@ -117,12 +112,9 @@ std::string_view BeforeNumber(std::string_view baseName)
 {
     const auto name = NameWithoutCopyMark(baseName);
     std::size_t number = 0;
-    for (std::size_t start = 0; start <= name.size();) {
-        const auto word = BeforeUnderscore(name.substr(start));
+    for (const auto word : WordsOf(name))
         if (IsDigits(word))
-            number = start;
-        start += word.size() + 1;
-    }
+            number = word.data() - name.data();
     return name.substr(0, number);
 }
 
@@ -174,23 +166,13 @@ std::string PhotoIndexKey(std::string_view baseName)
     const std::string name = AsciiUpper(NameWithoutCopyMark(baseName));
     std::string key;
     bool followsNumber = false;
-    for (std::size_t start = 0; start <= name.size();) {
-        const auto word = BeforeUnderscore(std::string_view(name).substr(start));
+    for (const auto word : WordsOf(name)) {
         if (followsNumber && (word == "LV" || word == "RV"))
             return key.append("_").append(word);
         followsNumber = IsDigits(word);
         if (followsNumber)
             key = std::to_string(FieldAs<int>(word).value_or(0));
-        start += word.size() + 1;
     }
-    return key;
-}
-
-std::string ExposureIndexKey(std::string_view serial)
-{
-    std::string key = AsciiUpper(serial);
-    if (const auto number = NumberOf(key))
-        return std::to_string(*number) + key.substr(BeforeUnderscore(key).size());
     return key;
 }
 

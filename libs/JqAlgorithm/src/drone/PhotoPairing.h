@@ -14,9 +14,6 @@ namespace JqAlgorithm {
 /// ("DJI_0023_lv" gives "23_LV"). Empty for a name without a number.
 std::string PhotoIndexKey(std::string_view baseName);
 
-/// The same key from the serial of an MRK line: "0023_lv" gives "23_LV".
-std::string ExposureIndexKey(std::string_view serial);
-
 /// "DJI_0007" for "DJI_0007 - 副本" and "DJI_0007 (2)".
 std::string_view NameWithoutCopyMark(std::string_view baseName);
 

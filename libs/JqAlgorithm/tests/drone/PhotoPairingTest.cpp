@@ -25,9 +25,6 @@ TEST(PhotoIndexKey, ReadsTheNamesOfAllCameras)
     };
     for (const auto& [name, key] : cases)
         EXPECT_EQ(PhotoIndexKey(name), key) << name;
-    EXPECT_EQ(ExposureIndexKey("0023"), "23");
-    EXPECT_EQ(ExposureIndexKey("0023_lv"), "23_LV");
-    EXPECT_EQ(ExposureIndexKey("a01"), "A01");
 }
 
 /// Serials as an MRK file has them, two seconds apart from 10:00:01 in Beijing.

@@ -44,7 +44,7 @@ void TakePose(DronePhoto& photo, JqDomain::DjiGimbalAngles angles)
 {
     if (!angles.valid)
         return;
-    JqAlgorithm::ApplyDualLensYawOffset(JqAlgorithm::ExposureIndexKey(photo.key), angles);
+    JqAlgorithm::ApplyDualLensYawOffset(photo.key, angles);
     photo.hasPose = true;
     photo.yaw = angles.yaw;
     photo.pitch = angles.pitch;
