@@ -35,7 +35,9 @@ struct Section {
 /// How far the ground is from the drawn line.
 double Distance(const Bend& point, const Side& line)
 {
-    double nearest = INFINITY;
+    double nearest = line.empty()
+                         ? INFINITY
+                         : std::hypot(point.across - line[0].across, point.height - line[0].height);
     for (std::size_t i = 1; i < line.size(); ++i) {
         const auto& [x, y] = line[i - 1];
         const double run = line[i].across - x, rise = line[i].height - y;
