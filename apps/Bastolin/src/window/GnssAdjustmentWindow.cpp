@@ -13,10 +13,13 @@
 #include "window/GnssProjectFileController.h"
 
 #include <QAction>
+#include <QApplication>
 #include <QCloseEvent>
+#include <QPointer>
 #include <QScrollArea>
 #include <QScrollBar>
 #include <QSplitter>
+#include <QTimer>
 
 namespace DuVazuVa {
 
@@ -38,6 +41,22 @@ QSplitter* MakeSplitter(QWidget* left, QWidget* right, const QList<int>& sizes, 
     splitter->setSizes(sizes);
     splitter->handle(1)->setToolTip(toolTip);
     return splitter;
+}
+
+/// A busy window would drop an edit that a widget has put off, and a refresh what stands in a field
+/// that a shortcut hasn't left.
+void TakeOpenEdits()
+{
+    const QPointer<QWidget> focused = QApplication::focusWidget();
+    if (focused)
+        focused->clearFocus();
+    bool areTaken = false;
+    QTimer::singleShot(0, [&areTaken] { areTaken = true; });
+    while (!areTaken)
+        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents |
+                                        QEventLoop::WaitForMoreEvents);
+    if (focused)
+        focused->setFocus();
 }
 
 } // namespace
@@ -137,6 +156,7 @@ GnssAdjustmentWindow::GnssAdjustmentWindow(QWidget* parent)
         setWindowTitle(ToQString(m->state.project().name) + "[*] — GNSS数据处理");
         setWindowModified(m->state.isModified());
     });
+    connect(&m->state, &GnssStateController::settlingEdits, this, &TakeOpenEdits);
     connect(m->pages, &GnssPageHost::pageShown, this, [this](GnssPageId page) {
         m->statusBar->setNetworkTitleVisible(page == GnssPageId::Network);
     });

@@ -3,9 +3,7 @@
 #include "FindRecord.h"
 #include "window/WarningBox.h"
 
-#include <QApplication>
 #include <QFileInfo>
-#include <QPointer>
 #include <QTimer>
 
 namespace DuVazuVa {
@@ -59,20 +57,9 @@ QScopedValueRollback<bool> GnssStateController::refreshingScope()
     return QScopedValueRollback(m_refreshing, true);
 }
 
-// A busy window would drop an edit that a widget has put off, and a refresh what stands in a field
-// that a shortcut hasn't left.
-bool GnssStateController::settleEdits() const
+bool GnssStateController::settleEdits()
 {
-    const QPointer<QWidget> focused = QApplication::focusWidget();
-    if (focused)
-        focused->clearFocus();
-    bool areTaken = false;
-    QTimer::singleShot(0, this, [&areTaken] { areTaken = true; });
-    while (!areTaken)
-        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents |
-                                        QEventLoop::WaitForMoreEvents);
-    if (focused)
-        focused->setFocus();
+    emit settlingEdits();
     return !m_settleEdits || m_settleEdits();
 }
 

@@ -70,7 +70,7 @@ public:
     /// Takes edits that wait for the event loop, and asks what to do with what has been typed in
     /// the property area and not applied. False when the user wants to go on typing: then don't
     /// compute, save or close.
-    bool settleEdits() const;
+    bool settleEdits();
     /// For the property area's owner.
     void setEditSettler(std::function<bool()> settle) { m_settleEdits = std::move(settle); }
 
@@ -123,6 +123,9 @@ public:
     bool finishEdit(const std::string& error);
 
 signals:
+    /// For the window to let its widgets hand over what they still keep.
+    void settlingEdits();
+
     /// The three steps of a refresh. `isRefreshing` holds during the second.
     void aboutToRefresh();
     void refreshed(DuVazuVa::GnssStateController::Editors editors);
