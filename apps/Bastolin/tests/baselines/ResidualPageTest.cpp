@@ -204,6 +204,8 @@ TEST_F(ResidualPage, UndoBelongsToItsBaselineAndItsProject)
     showLoaded();
     press(page, "下一颗");
     drag(&chart, chart.plotArea(), 0.5, 0.75);
+    press(page, "恢复选中时段"); // which was never left out
+    EXPECT_FALSE(button(page, "撤销")->isEnabled() || state.isModified());
     press(page, "只保留选中时段");
     ASSERT_EQ(excluded().size(), 2u);
     EXPECT_NEAR(excluded()[0].second, SessionStart + 1800, 0.002);
