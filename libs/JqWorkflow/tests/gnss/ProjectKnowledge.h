@@ -24,6 +24,17 @@ struct ProjectKnowledge {
     struct LeftOut {
         bool wholly = false;
         std::array<bool, 4> quarters{}; // of the baseline's time
+        void edit(const std::string& action, std::size_t quarter)
+        {
+            if (action == "disable" || action == "enable") {
+                wholly = action == "disable";
+            } else if (action == "keep-only") {
+                *this = {.quarters = {true, true, true, true}};
+                quarters[quarter] = false;
+            } else {
+                quarters[quarter] = action == "exclude";
+            }
+        }
         int count() const { return wholly ? 4 : int(std::ranges::count(quarters, true)); }
         bool operator==(const LeftOut&) const = default;
     };

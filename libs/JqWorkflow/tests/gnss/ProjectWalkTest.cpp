@@ -345,16 +345,7 @@ private:
         ASSERT_TRUE(done(controller->EditSatellitePeriods(
             task.id, satellite, action, task.startGps + double(part) * quarter,
             task.startGps + double(part + 1) * quarter)));
-        if (action == "disable" || action == "enable")
-            periods.wholly = action == "disable";
-        else if (action == "keep-only")
-            periods = {};
-        for (std::size_t i = 0; i < 4; ++i) {
-            if (action == "keep-only")
-                periods.quarters[i] = i != part;
-            else if (i == part && (action == "exclude" || action == "restore"))
-                periods.quarters[i] = action == "exclude";
-        }
+        periods.edit(action, part);
         if (periods == before) {
             EXPECT_EQ(controller->HasCurrentResult(AdjustmentMode::Free), wasCurrent);
         }
