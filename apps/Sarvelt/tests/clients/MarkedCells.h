@@ -45,11 +45,10 @@ struct MarkedCells {
 
     double at(double north, double east) const
     {
-        const auto column = std::size_t((east - grid[0]) / grid[1]);
-        const auto row = std::size_t((north - grid[3]) / grid[5]);
-        return column < std::size_t(width) && row < std::size_t(height)
-                   ? values[row * width + column]
-                   : 0;
+        const double column = std::floor((east - grid[0]) / grid[1]),
+                     row = std::floor((north - grid[3]) / grid[5]);
+        const bool isInside = column >= 0 && column < width && row >= 0 && row < height;
+        return isInside ? values[std::size_t(row * width + column)] : 0;
     }
 };
 
