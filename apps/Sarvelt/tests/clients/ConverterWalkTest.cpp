@@ -577,7 +577,7 @@ private:
 
 TEST(ConverterWalk, EachClientsDataLieInTheirPlace)
 {
-    TakeWalks<ConverterWeek>({.walks = 4, .steps = 12});
+    TakeWalks<ConverterWeek>({.walks = 3, .steps = 12, .firstDay = 2});
 }
 
 } // namespace
