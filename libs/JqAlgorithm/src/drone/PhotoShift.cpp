@@ -178,13 +178,19 @@ void NumberedExposures::NarrowByPlaces(std::vector<int>& shifts, const Photos& p
     });
 }
 
-double NumberedExposures::UsualClock(const Photos& photos, int shift) const
+std::vector<double> NumberedExposures::KnownClocks(const Photos& photos, int shift) const
 {
-    constexpr double Same = 3;
     std::vector<double> clocks;
     for (const NumberedPhoto& photo : photos)
         if (const double clock = ClockBy(photo, Find(photo, shift)); std::isfinite(clock))
             clocks.push_back(clock);
+    return clocks;
+}
+
+double NumberedExposures::UsualClock(const Photos& photos, int shift) const
+{
+    constexpr double Same = 3;
+    const std::vector<double> clocks = KnownClocks(photos, shift);
     const double usual = MedianOf(clocks);
     const auto agreeing =
         std::ranges::count_if(clocks, [&](double clock) { return std::abs(clock - usual) < Same; });
@@ -206,7 +212,7 @@ void NumberedExposures::NarrowByTimes(std::vector<int>& shifts, const Photos& ph
     std::vector<Votes> votes;
     for (const int shift : shifts) {
         votes.push_back({shift});
-        const double usual = UsualClock(some, shift);
+        const double usual = MedianOf(KnownClocks(some, shift)); // even if it was set in flight
         double before = NAN;
         for (const NumberedPhoto& photo : some) {
             const double clock = ClockBy(photo, Find(photo, shift));

@@ -47,6 +47,8 @@ private:
     /// How much the photos' own places vary about their exposures, in square metres. What all are
     /// off doesn't count. Infinite for a few photos.
     double Scatter(const Photos& photos, int shift) const;
+    /// What `ClockBy` gives, where it is a number.
+    std::vector<double> KnownClocks(const Photos& photos, int shift) const;
     void NarrowByPlaces(std::vector<int>& shifts, const Photos& photos) const;
     void NarrowByTimes(std::vector<int>& shifts, const Photos& photos) const;
 

@@ -82,6 +82,20 @@ TEST(PairPhotos, NeverGivesAnExposureItsNeighboursPhoto)
     }
 }
 
+TEST(PairPhotos, TimesTellPhotosAlsoWhenTheClockWasSetInFlight)
+{
+    auto exposures = Exposures({"1", "2", "3", "4", "5", "6", "7"});
+    for (std::size_t i = 3; i < exposures.size(); ++i)
+        exposures[i].secondsOfWeek += 10; // the drone turned
+    const auto photos =
+        Named({"DJI_20240501100003_0002", "DJI_20240501100005_0003", "DJI_20240501100017_0004",
+               "DJI_20240501100039_0005", "DJI_20240501100041_0006", "DJI_20240501100043_0007"});
+    const auto pairs = PairPhotos(exposures, photos);
+    ASSERT_TRUE(pairs);
+    EXPECT_EQ(pairs->photos,
+              (std::vector<std::vector<std::size_t>>{{}, {0}, {1}, {2}, {3}, {4}, {5}}));
+}
+
 TEST(PairPhotos, TwoFlightsInOneFolderKeepTheirPhotos)
 {
     const auto photos = Named({"DJI_20240501100001_0001_V", "DJI_20240501100003_0002_V",
