@@ -18,6 +18,7 @@ namespace {
 
 constexpr double West = 500000, North = 3400000, Side = 200;
 const QColor Sky(59, 59, 115);
+const QColor LowGround(0, 85, 58), HighGround(174, 182, 121);
 /// Far enough from all edges for soft seams, and for a slanting look at them.
 const QPoint Places[] = {{30, 40},   {100, 40}, {170, 40},  {30, 100}, {100, 100},
                          {170, 100}, {30, 160}, {100, 160}, {170, 160}};
@@ -36,7 +37,6 @@ struct Source {
 
 struct Layer {
     Source* source;
-    QColor colour; // invalid once the file has another than the layer
     bool visible = true;
 };
 
@@ -48,30 +48,27 @@ public:
     explicit LayerDay(unsigned) : Walk(&answers)
     {
         SetUp();
-        context().window.resize(900, 700);
+        context().window.resize(700, 500);
         for (const Source& source : sources)
             write(source);
         for (const ViewKind into : {Projected, Planar})
-            for (const int i : {3, 4, 0, 1}) // photos need ground in 3D
+            for (const int i : {3, 4, 0, 1, 2, 5, 6}) // photos need ground in 3D
                 load(sources[i], into);
-        step("载入", 10,
-             [this] { load(sources[pick(std::size(sources))], oneIn(2) ? Planar : Projected); });
-        step("改正影像后再次载入", 2, [this] { correct(); });
-        step("显示或隐藏", 5, [this] { toggle(); });
-        step("置顶", 2, [this] { move("置顶", -9); });
-        step("置底", 2, [this] { move("置底", 9); });
-        step("向上", 2, [this] { move("向上", -1); });
-        step("向下", 2, [this] { move("向下", 1); });
-        step("删除", 2, [this] {
+        step("载入", 5, [this] { loadAny(); });
+        step("改正后再次载入", 5, [this] { correct(); });
+        step("显示或隐藏", 4, [this] { toggle(); });
+        step("调整顺序", 8, [this] { move(); });
+        step("删除", 3, [this] {
             if (const Layer* layer = anyLayer()) {
                 chooseInMenus(item(*layer), {"删除"});
                 layers().erase(layers().begin() + (layer - layers().data()));
             }
         });
-        step("整类操作", 2, [this] { changeCategory(); });
-        step("换视图", 4, [this] {
-            view = view == Planar ? Projected : Planar;
+        step("整类操作", [this] { changeCategory(); });
+        step("换视图", 2, [this] {
+            view = anyView();
             context().views.setCurrentView(view);
+            note(view == Planar ? "平面" : "三维");
         });
     }
     ~LayerDay() override { TearDown(); }
@@ -80,20 +77,26 @@ private:
     void TestBody() override {}
 
     std::vector<Layer>& layers() { return shown[view]; }
-    Layer* anyLayer()
-    {
-        if (layers().empty())
-            return nullptr;
-        Layer& layer = layers()[pick(layers().size())];
-        note(layer.source->name);
-        return &layer;
-    }
+    /// More can go wrong in 3D.
+    ViewKind anyView() { return oneIn(3) ? Planar : Projected; }
     auto layersOf(Kind kind)
     {
         return std::ranges::equal_range(layers(), kind, {},
                                         [](const Layer& layer) { return layer.source->kind; });
     }
 
+    /// Each kind as often as the others.
+    Layer* anyLayer()
+    {
+        if (layers().empty())
+            return nullptr;
+        auto alike = layersOf(Kind(pick(3)));
+        while (alike.empty())
+            alike = layersOf(Kind(pick(3)));
+        Layer& layer = alike[pick(alike.size())];
+        note(layer.source->name);
+        return &layer;
+    }
     QString idOf(const Source& source) const
     {
         const QString path = home.path(source.name);
@@ -144,14 +147,22 @@ private:
 
     // What the user does
 
+    bool isListed(const Source& source, ViewKind in)
+    {
+        return std::ranges::count(shown[in], &source, &Layer::source) > 0;
+    }
+    bool hasGround(const Source& photo)
+    {
+        return std::ranges::any_of(shown[Projected], [&](const Layer& layer) {
+            return layer.source->kind == Surface && layer.source->area.intersects(photo.area);
+        });
+    }
+
     void load(Source& source, ViewKind into)
     {
         view = into;
         note(source.name + (view == Planar ? " 平面" : " 三维"));
-        const bool fits = view == Planar || source.kind != Photo ||
-                          std::ranges::any_of(layersOf(Surface), [&](const Layer& layer) {
-                              return layer.source->area.intersects(source.area);
-                          });
+        const bool fits = view == Planar || source.kind != Photo || hasGround(source);
         constexpr Command Commands[][3] = {
             {Command::LoadPointCloudToPlanar, Command::PlanarDom, Command::PlanarDsm},
             {Command::LoadPointCloudToProjected, Command::ProjectedDom, Command::ProjectedDsm}};
@@ -173,20 +184,37 @@ private:
         auto known = std::ranges::find(layers(), &source, &Layer::source);
         if (known == layers().end())
             known = layers().insert(layersOf(source.kind).end(), {&source});
-        known->colour = source.colour;
         known->visible = true;
     }
 
+    /// Mostly what isn't there.
+    void loadAny()
+    {
+        view = anyView();
+        Source* source = nullptr;
+        do
+            source = &sources[pick(std::size(sources))];
+        while (isListed(*source, view) && !oneIn(4));
+        load(*source, view);
+    }
+
+    /// Wherever it is shown.
     void correct()
     {
-        Source& photo = sources[pick(3)];
-        photo.colour = QColor::fromHsv((photo.colour.hsvHue() + 60) % 360, 255, 255);
-        write(photo);
-        for (auto& [each, list] : shown)
-            for (Layer& layer : list)
-                if (layer.source == &photo)
-                    layer.colour = QColor();
-        load(photo, view);
+        Source& source = sources[pick(std::size(sources))];
+        if (source.kind == Photo && !hasGround(source))
+            return;
+        if (source.kind == Surface) {
+            source.height = 50 - source.height;
+            source.colour = source.height < 25 ? LowGround : HighGround;
+        } else {
+            source.colour = QColor::fromHsv((source.colour.hsvHue() + 60) % 360, 255, 255);
+        }
+        write(source);
+        const ViewKind present = view, other = present == Planar ? Projected : Planar;
+        if (isListed(source, other))
+            load(source, other);
+        load(source, present);
     }
 
     void toggle()
@@ -197,21 +225,23 @@ private:
         }
     }
 
-    void move(const QString& command, long by)
+    void move()
     {
         Layer* layer = anyLayer();
         if (!layer)
             return;
         const auto category = layersOf(layer->source->kind);
-        Layer* first = &category.front();
-        Layer* to = std::clamp(layer + by, first, &category.back());
-        if (to == layer)
+        Layer *first = &category.front(), *last = &category.back();
+        if (first == last)
             return;
+        const bool up = layer == last || (layer != first && oneIn(2)), far = oneIn(2);
+        const QString command = up ? (far ? "置顶" : "向上") : (far ? "置底" : "向下");
+        note(command);
         chooseInMenus(item(*layer), {command});
-        if (to < layer)
-            std::rotate(to, layer, layer + 1);
+        if (up)
+            std::rotate(far ? first : layer - 1, layer, layer + 1);
         else
-            std::rotate(layer, layer + 1, to + 1);
+            std::rotate(layer, layer + 1, far ? last + 1 : layer + 2);
     }
 
     void changeCategory()
@@ -284,12 +314,10 @@ private:
 
     bool shows(const QImage& image, QPoint at, const Layer* highest)
     {
-        if (highest && !highest->colour.isValid())
-            return true;
         const double east = West + at.x(), north = North - at.y();
         if (view == Planar)
             return Resembles(image.pixelColor(PixelOf(planar(), east, north).toPoint()),
-                             highest ? highest->colour : Qt::black);
+                             highest ? highest->source->colour : Qt::black);
 
         const Layer* ground =
             highest && highest->source->kind == Photo ? top(Surface, at) : highest;
@@ -300,7 +328,7 @@ private:
         if (!highest)
             return Resembles(seen, Sky) || Resembles(seen, Qt::black); // the latter around clouds
         return highest->source->kind == Surface ? seen.hsvSaturation() < 20
-                                                : Resembles(seen, highest->colour);
+                                                : Resembles(seen, highest->source->colour);
     }
 
     OsgPlanarWidget& planar() const { return context().views.view<OsgPlanarWidget>(); }
@@ -310,8 +338,8 @@ private:
     Source sources[7] = {{Photo, "甲.tif", {0, 0, 130, 200}, Qt::red},
                          {Photo, "乙.tif", {70, 0, 130, 200}, Qt::blue},
                          {Photo, "丙.tif", {0, 70, 200, 60}, Qt::yellow},
-                         {Surface, "低.tif", {0, 0, 200, 130}, {0, 85, 58}, 10},
-                         {Surface, "高.tif", {0, 70, 200, 130}, {174, 182, 121}, 40},
+                         {Surface, "低.tif", {0, 0, 200, 130}, LowGround, 10},
+                         {Surface, "高.tif", {0, 70, 200, 130}, HighGround, 40},
                          {Cloud, "晨.las", {70, 10, 60, 60}, Qt::cyan, 45},
                          {Cloud, "暮.las", {70, 70, 60, 60}, Qt::magenta, 45}};
     std::map<ViewKind, std::vector<Layer>> shown; // from the top of the tree down
@@ -320,7 +348,7 @@ private:
 
 TEST(LayerWalk, EachViewShowsWhatIsOnTop)
 {
-    TakeWalks<LayerDay>({.walks = 3, .steps = 10});
+    TakeWalks<LayerDay>({.walks = 1, .steps = 40});
 }
 
 } // namespace
