@@ -80,6 +80,8 @@ private:
         step("姿态角", 1, [this] { press(page, "从JPG照片读取云台姿态角(Yaw/Pitch/Roll)"); });
         step("删除一个文件", 1, [this] {
             const char* group = any(std::array{"POS成果文件", "MRK文件列表"});
+            if (QString(group).startsWith("MRK") && std::ranges::any_of(cards, AreTwinsMixed))
+                return; // nothing would tell the other one's photos
             auto& entries = list(group);
             entries.setCurrentRow(int(pick(std::max(1, entries.count()))));
             press(groupBox(page, group), "删除选中");
@@ -94,6 +96,13 @@ private:
     }
 
     // The cards
+
+    /// One route was flown twice at the same pace, and the photos lie in one folder.
+    static bool AreTwinsMixed(const std::unique_ptr<OfficeCard>& card)
+    {
+        const CardHabits& habits = card->habits;
+        return habits.flights > 1 && habits.isSameRoute && habits.isOneFolder;
+    }
 
     OfficeCard& takeCard()
     {
