@@ -302,11 +302,13 @@ std::string GnssProjectController::EditRecordPoint(const std::string& fileId, in
     return Edit([&](ProjectRecord& project) {
         RequireHeight(*height);
         RequireNoError(RenameRecordPoint(project, fileId, recordIndex, name, m_processingQuality));
-        ChangeRecordPointHeight(RequireFile(project, fileId, "请选择单个记录点"), recordIndex,
-                                *height);
+        ObservationFile& file = RequireFile(project, fileId, "请选择单个记录点");
+        const auto before = file.occupations;
+        ChangeRecordPointHeight(file, recordIndex, *height);
         for (BaselineTask& task : project.tasks) {
-            if (task.fromFile == fileId ||
-                (task.toFile == fileId && task.recordIndex == recordIndex))
+            if (file.occupations != before &&
+                (task.fromFile == fileId ||
+                 (task.toFile == fileId && task.recordIndex == recordIndex)))
                 MarkTaskOutdated(task);
         }
         RebuildTasks(project);

@@ -45,6 +45,12 @@ TEST(ControllerEdits, EachEditOutdatesExactlyItsTasks)
         {"A-B A-K1 A-东1 B-K1 B-东1",
          [](auto& c) { return c.RenameKinematicRecordPoint("K-file", 2, "东1"); }},
         {"A-B A-K2 B-K2", [](auto& c) { return c.EditRecordPoint("K-file", 1, "K1", 1.8); }},
+        {AllTasks,
+         [](auto& c) {
+             EXPECT_EQ(c.EditRecordPoint("K-file", 1, "K1", 1.8), "");
+             EXPECT_TRUE(c.AcceptBatchResults(SolutionsOf(c.Project()), c.Revision()));
+             return c.EditRecordPoint("K-file", 1, "K1", 1.8); // typed anew
+         }},
         {"A-B B-K1 B-K2", [](auto& c) { return c.SetStationGeodetic("A", 30, 114, 20); }},
         {"A-B B-K1 B-K2",
          [](auto& c) {
