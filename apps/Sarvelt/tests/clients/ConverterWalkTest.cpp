@@ -426,9 +426,7 @@ private:
 
         JqRaster::JdomPackageFile file;
         file.OpenRead(package.toStdString());
-        // What only a .prj says is left out.
-        expectSystem(file.info().projectionWkt,
-                     {place.mark, place.meridian, !source.system.empty()});
+        expectSystem(file.info().projectionWkt, place);
         expectMark(CellsOf(file, int(pick(3))), place);
     }
 

@@ -6,6 +6,7 @@
 #include "planar/PlanarRasterSource.h"
 #include "raster/BandSamples.h"
 #include "raster/RasterFootprint.h"
+#include "raster/RasterSidecars.h"
 #include "text/Utf8.h"
 
 #include <QRegularExpression>
@@ -112,7 +113,7 @@ GdalRasterSource::GdalRasterSource(const std::string& path)
     Require(dataset, "GDALOpen 失败：" + JqGdal::LastGdalError("未知错误"));
     m_levels = {FullResolutionOf(*dataset)};
     const RasterLevel& full = m_levels[0];
-    m_system = dataset->GetProjectionRef();
+    m_system = DeVozIO::DeclaredRasterSystem(*dataset, ToQString(path));
     RequireMetres(m_system, full.place(), full.width, full.height);
     openStore(path);
 

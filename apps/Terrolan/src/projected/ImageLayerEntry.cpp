@@ -8,6 +8,7 @@
 #include "projected/StandInSurface.h"
 #include "raster/JdomPackageFile.h"
 #include "raster/RasterFootprint.h"
+#include "raster/RasterSidecars.h"
 #include "text/Utf8.h"
 
 #include <algorithm>
@@ -82,7 +83,7 @@ void DescribeRaster(ImageLayerEntry& layer, const MapExtent& fallback, double re
     Require(layer.width > 0 && layer.height > 0,
             QString("投影三维影像加载失败：栅格尺寸无效 %1，宽=%2，高=%3")
                 .arg(path, QString::number(layer.width), QString::number(layer.height)));
-    layer.projectionWkt = dataset->GetProjectionRef();
+    layer.projectionWkt = DeVozIO::DeclaredRasterSystem(*dataset, path);
 
     if (dataset->GetGeoTransform(layer.geoTransform.data()) != CE_None) {
         Require(fallback.HasArea(), QString("投影三维影像加载失败：%1 %2").arg(WithoutPlace, path));

@@ -231,6 +231,8 @@ TEST_F(SurfaceComposition, PhotoAndSurfaceMustBothDeclareTheirSystemOrNeither)
     add(Dsm, silentSurface);
     add(Dom, silentPhoto);
     EXPECT_EQ(layers.size(), 2);
+    folder.write("silent photo.prj", "EPSG:4527");
+    EXPECT_EQ(refusal(silentPhoto, surface), "") << "the file beside it says so";
 }
 
 TEST_F(SurfaceComposition, PhotosBlendByAlphaMaskAndSeam)

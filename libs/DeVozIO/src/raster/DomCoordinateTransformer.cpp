@@ -68,14 +68,6 @@ bool UsesWorldFile(GDALDataset& dataset)
     return false;
 }
 
-std::string DeclaredRasterSystem(GDALDataset& dataset, const QString& path)
-{
-    const std::string own = dataset.GetProjectionRef();
-    return own.empty()
-               ? JqIO::ReadTextDetected(JqIO::SiblingPath(path, ".prj")).trimmed().toStdString()
-               : own;
-}
-
 /// A single band is unpacked on all cores. Several bands share their blocks in the file, which
 /// would then be unpacked again for each.
 JqGdal::Dataset OpenForAllCores(const std::string& path)

@@ -2,11 +2,13 @@
 
 #include "Errors.h"
 #include "GdalDataset.h"
+#include "GdalSpatialReference.h"
 #include "raster/JdomFormat.h"
 #include "raster/RasterFootprint.h"
+#include "raster/RasterSidecars.h"
+#include "text/Utf8.h"
 
 #include <QString>
-#include <ogr_spatialref.h>
 
 #include <algorithm>
 #include <cmath>
@@ -27,12 +29,12 @@ GDALDatasetUniquePtr OpenRaster(const std::string& path, const char* failure)
     return dataset;
 }
 
-void IdentifyProjection(JqDomain::RasterPackageSourceInfo& info)
+void IdentifyProjection(JqDomain::RasterPackageSourceInfo& info, const std::string& declared)
 {
     OGRSpatialReference system;
-    if (info.projectionWkt.empty() ||
-        system.importFromWkt(info.projectionWkt.c_str()) != OGRERR_NONE)
+    if (!JqGdal::ReadUntrustedSystem(declared, system))
         return;
+    info.projectionWkt = JqGdal::WktOf(system);
     system.AutoIdentifyEPSG();
     info.srsName = system.GetName() ? system.GetName() : "";
     const char* code = system.GetAuthorityCode(nullptr);
@@ -97,8 +99,7 @@ void OrthophotoSource::Inspect()
     g = info.geoTransform = Straightened(g, info.width, info.height);
     info.northUp = JqDomain::IsNorthUp(g);
     info.extent = JqAlgorithm::GroundAround(g, {0, 0, info.width, info.height});
-    info.projectionWkt = dataset.GetProjectionRef();
-    IdentifyProjection(info);
+    IdentifyProjection(info, DeclaredRasterSystem(dataset, ToQString(info.path)));
     info.levelCount = JqRaster::BuildLevelPlan(info.width, info.height, 512).size();
     Require(info.northUp, "JDOM V1 暂不支持带旋转项的仿射影像，请先正射重投影");
     info.message = QString("源影像检查通过：%1 x %2，%3 波段，预计 %4 个金字塔层级")

@@ -4,6 +4,7 @@
 #include "files/TextFile.h"
 
 #include <QFileInfo>
+#include <gdal_priv.h>
 
 namespace DeVozIO {
 
@@ -40,6 +41,14 @@ QStringList OutputSidecarPaths(const QString& outputPath)
 {
     return {JqIO::SiblingPath(outputPath, OutputWorldFileSuffix(outputPath)),
             JqIO::SiblingPath(outputPath, ".prj")};
+}
+
+std::string DeclaredRasterSystem(GDALDataset& dataset, const QString& path)
+{
+    const std::string own = dataset.GetProjectionRef();
+    return own.empty()
+               ? JqIO::ReadTextDetected(JqIO::SiblingPath(path, ".prj")).trimmed().toStdString()
+               : own;
 }
 
 std::optional<std::array<double, 6>> ReadWorldFileValues(const QString& path)

@@ -6,6 +6,8 @@
 
 #include <optional>
 
+class GDALDataset;
+
 // The files beside a raster that say where it lies: the world file and the .prj.
 namespace DeVozIO {
 
@@ -17,6 +19,9 @@ QString OutputWorldFileSuffix(const QString& path);
 QStringList WorldFileSuffixCandidates(const QString& path);
 /// The world file, then the .prj.
 QStringList OutputSidecarPaths(const QString& outputPath);
+
+/// What the raster itself says, else the .prj beside it; the text need not be understood.
+std::string DeclaredRasterSystem(GDALDataset& dataset, const QString& path);
 
 /// The six numbers in the file's own order.
 std::optional<std::array<double, 6>> ReadWorldFileValues(const QString& path);
