@@ -182,8 +182,11 @@ void ViewWindow::paintGL()
     m_firstDraws->beginFrame(*m_graphicsWindow->getState());
     m_viewer->frame();
     const bool isIncomplete = m_firstDraws->endFrame();
+    osg::State& state = *m_graphicsWindow->getState();
+    // It knows what it drew last by its address, where the next frame may have something else.
+    state.disableAllVertexArrays();
     // By itself it frees a few buffers a frame, and so none once the picture rests.
-    osg::flushAllDeletedGLObjects(m_graphicsWindow->getState()->getContextID());
+    osg::flushAllDeletedGLObjects(state.getContextID());
     afterFrame();
     // Tiles that were read meanwhile join the scene only in a frame. The viewer's own
     // `checkNeedToDoFrame` won't do: it holds for ever once a model has an update callback.

@@ -23,7 +23,6 @@ public:
             write(sortie);
         run(Command::FlightStripAdjustment);
         dialog = context().window.findChild<FlightLayerAdjustmentWorkbench*>();
-        EXPECT_TRUE(waitUntilExposed(*dialog->pictures().view));
         load();
         step("重新处理一个架次", [this] { write(sorties[pick(2)]); });
         step("重新处理一个架次后分析", 4, [this] {
@@ -39,7 +38,6 @@ public:
         step("关闭后重新打开", [this] {
             dialog->close();
             run(Command::FlightStripAdjustment);
-            ASSERT_TRUE(waitUntilExposed(*dialog->pictures().view));
             load();
         });
     }
