@@ -7,6 +7,8 @@
 #include "profile/PointCloudProfilePanel.h"
 #include "workbench/Controllers.h"
 
+#include <QDoubleSpinBox>
+
 using namespace JqTest;
 using namespace Terrolan;
 using JqAlgorithm::EastNorth;
