@@ -81,29 +81,35 @@ TEST(ViewWindow, WindowsThatWereNeverShownDrawOneSceneAndOutliveEachOther)
     EXPECT_TRUE(second.captureImage().isNull());
 }
 
-TEST(ViewWindow, APointArrayInThePlaceOfARemovedOneIsDrawnAsItself)
+TEST(ViewWindow, ThePointsOfANewThingAreDrawnWhereThoseOfARemovedOneWereInMemory)
 {
+    struct Corners : osg::Vec3Array {
+        explicit Corners(float x)
+        {
+            for (const osg::Vec3 corner :
+                 {osg::Vec3(x, 1, 0), {x, 0, 0}, {x + 1, 0, 0}, {x + 1, 1, 0}})
+                push_back(corner);
+        }
+        static void* operator new(std::size_t)
+        {
+            alignas(osg::Vec3Array) static std::byte memory[sizeof(osg::Vec3Array)];
+            return memory;
+        }
+        static void operator delete(void*) {}
+    };
     ViewWindow window;
     window.resize(200, 160);
     const osg::ref_ptr quad = redQuarter();
     quad->setNormalArray(nullptr);
     quad->setTexCoordArray(0, nullptr);
     showFromAbove(window, quad);
-    expectRedQuarter(window.captureImage(), {200, 160});
-
-    const osg::Array* removed = quad->getVertexArray();
-    quad->setVertexArray(nullptr);
-    std::vector<osg::ref_ptr<osg::Vec3Array>> arrays;
-    do
-        arrays.push_back(new osg::Vec3Array);
-    while (arrays.back() != removed && arrays.size() < 1000);
-    ASSERT_EQ(arrays.back(), removed) << "the memory is taken for something else";
-    for (const auto& [x, y] : {std::pair{0, 1}, {0, 0}, {1, 0}, {1, 1}})
-        arrays.back()->push_back({float(x), float(y), 0});
-    quad->setVertexArray(arrays.back());
-    const QImage image = window.captureImage();
-    EXPECT_EQ(image.pixelColor(50, 40), Qt::blue);
-    EXPECT_EQ(image.pixelColor(150, 40), Qt::red);
+    for (const bool isRight : {false, true}) {
+        quad->setVertexArray(nullptr);
+        quad->setVertexArray(new Corners(isRight ? 0 : -1));
+        const QImage image = window.captureImage();
+        EXPECT_EQ(image.pixelColor(50, 40), isRight ? Qt::blue : Qt::red);
+        EXPECT_EQ(image.pixelColor(150, 40), isRight ? Qt::red : Qt::blue);
+    }
 }
 
 TEST(ViewWindow, FollowsItsContainerAndRestsWhenNothingChanges)
