@@ -105,8 +105,9 @@ private:
             return;
         hasNamedLatitudes = false;
         for (const auto& warning : FindResultWarnings(project().Project(), result)) {
-            note(QString::fromStdString(warning));
-            hasNamedLatitudes |= warning.find("经纬度会因此偏差") != warning.npos;
+            const QString text = QString::fromStdString(warning);
+            note(text);
+            hasNamedLatitudes |= SaysLatitudesAreOff(text);
         }
         project().AcceptResult(std::move(result));
     }

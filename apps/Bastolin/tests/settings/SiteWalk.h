@@ -37,6 +37,13 @@ protected:
     {
     }
 
+    /// A plane adjustment names what its latitudes suffer from: another plane's height, or a
+    /// control point that took its place from such a result.
+    static bool SaysLatitudesAreOff(const QString& text)
+    {
+        return text.contains("经纬度会因此偏差") || text.contains("与它的目标坐标相差");
+    }
+
     // The truth
 
     Triple geodetic(const std::string& name) const
@@ -243,7 +250,7 @@ protected:
             return;
         const auto report = QString::fromStdString(project.ReportHtml());
         for (const QString& result : report.split("<h3>").mid(1)) {
-            const bool isOff = result.contains("经纬度会因此偏差");
+            const bool isOff = SaysLatitudesAreOff(result);
             for (const QString& section : result.split("<h4>").mid(1)) {
                 if (section.startsWith("大地坐标") && !isOff)
                     checkReportedPositions(section);

@@ -189,9 +189,12 @@ private:
             draw();
         if (!cut)
             return;
+        const double before = panel().widthBox().value();
         const double width = any(std::array{0.2, 0.75, 2., 6.5, 30.});
         panel().widthBox().setValue(width);
         QTest::keyClick(&panel().widthBox(), Qt::Key_Return);
+        if (width == before) // nothing is extracted again
+            return;
         profiled = visibleIn(*context().views.profileView());
         cutAgain();
     }
