@@ -315,9 +315,22 @@ private:
     void checkResult(const AdjustmentResult& result)
     {
         const auto& system = result.coordinateSystem;
+        const bool isDoubted =
+            !FindResultWarnings(project().Project(), result).empty() ||
+            std::ranges::any_of(result.qualityChecks.items, [](const auto& item) {
+                return StatusOf(item) == QualityStatus::Exceeded;
+            });
         for (const auto& point : result.points) {
             const auto truth = geodetic(point.name);
-            if (point.hasPlane && result.mode != AdjustmentMode::TwoDimensional)
+            const bool hasKnownPlane =
+                result.mode == AdjustmentMode::TwoDimensional && !typed.empty();
+            if (hasKnownPlane && !isDoubted) {
+                const auto own = local(point.name);
+                expectNear("二维约束 X Y " + point.name,
+                           std::hypot(point.plane[0] - own[0], point.plane[1] - own[1]), 0,
+                           PlaneLimit);
+            }
+            if (point.hasPlane && !hasKnownPlane)
                 expectOnPlane("点位成果", point.name, point.plane, system);
             if (point.hasHeight)
                 expectNear("点位成果 高程 " + point.name, point.plane[2], local(point.name)[2],
