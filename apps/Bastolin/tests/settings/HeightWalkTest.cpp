@@ -109,7 +109,15 @@ private:
             note(text);
             hasNamedLatitudes |= SaysLatitudesAreOff(text);
         }
+        if (IsBent(result)) // he sees the red rows, and what they mean
+            return note("超限");
         project().AcceptResult(std::move(result));
+    }
+    static bool IsBent(const AdjustmentResult& result)
+    {
+        return std::ranges::any_of(result.qualityChecks.items, [](const auto& item) {
+            return StatusOf(item) == QualityStatus::Exceeded;
+        });
     }
 
     void importControls(int columns)
@@ -315,11 +323,7 @@ private:
     void checkResult(const AdjustmentResult& result)
     {
         const auto& system = result.coordinateSystem;
-        const bool isDoubted =
-            !FindResultWarnings(project().Project(), result).empty() ||
-            std::ranges::any_of(result.qualityChecks.items, [](const auto& item) {
-                return StatusOf(item) == QualityStatus::Exceeded;
-            });
+        const bool isDoubted = !FindResultWarnings(project().Project(), result).empty();
         for (const auto& point : result.points) {
             const auto truth = geodetic(point.name);
             const bool hasKnownPlane =

@@ -204,8 +204,9 @@ TEST(ResultWarnings, AControlCorrectedAfterTheFitIsNamed)
 
 TEST(ResultWarnings, KnownCoordinatesOnAPlaneOfAnotherHeightAreNamed)
 {
-    const auto warningsWith = [](double height, const Triple& shift, Mode mode,
-                                 double meridian = 114) {
+    std::string source;
+    const auto warningsWith = [&source](double height, const Triple& shift, Mode mode,
+                                        double meridian = 114) {
         SimulatedNetwork network;
         auto& settings = network.project.projection;
         settings = JqDomain::MakeGaussProjectionSettings(114, 300);
@@ -214,6 +215,7 @@ TEST(ResultWarnings, KnownCoordinatesOnAPlaneOfAnotherHeightAreNamed)
             control.target = control.target + shift;
             control.hasGeodeticInput = true;
             control.geodeticInput = ToGeodetic(control.coordinate, {});
+            control.source = source;
         }
         settings.projectionHeight = height;
         settings.centralMeridian = meridian;
@@ -230,6 +232,9 @@ TEST(ResultWarnings, KnownCoordinatesOnAPlaneOfAnotherHeightAreNamed)
     }
     EXPECT_THAT(warningsWith(300, {0, 38e6, 0}, Mode::Rigid), testing::IsEmpty()) << "a zone";
     EXPECT_THAT(warningsWith(300, {}, Mode::Rigid, 0), testing::IsEmpty()) << "no meridian yet";
+    source = "从站点添加；坐标来源：自由网"; // with known coordinates typed for it
+    EXPECT_THAT(warningsWith(0, {}, Mode::TwoDimensional), testing::SizeIs(1));
+    EXPECT_THAT(warningsWith(300, {40, 90, 0}, Mode::TwoDimensional), testing::IsEmpty());
 }
 
 TEST(RawChecks, LoopLimitsFollowTheStandard)

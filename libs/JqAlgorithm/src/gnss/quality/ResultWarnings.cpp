@@ -160,7 +160,7 @@ std::string DescribeOtherPlane(const Project& input, const AdjustmentResult& res
     Triple firstTarget{}, firstOnPlane{};
     double length = 0, stretch = 0; // of the longest line from the first point
     for (const ControlPoint& control : input.controls) {
-        if (!control.FitsPlane() || !OwnPosition(control) || HasFreePosition(control) ||
+        if (!control.FitsPlane() || !OwnPosition(control) ||
             !JqShared::FindRecord(result.points, &AdjustedPoint::name, control.id))
             continue;
         const auto& target = control.target;
