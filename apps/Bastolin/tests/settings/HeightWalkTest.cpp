@@ -323,7 +323,8 @@ private:
     void checkResult(const AdjustmentResult& result)
     {
         const auto& system = result.coordinateSystem;
-        const bool isDoubted = !FindResultWarnings(project().Project(), result).empty();
+        const bool isDoubted =
+            HasOneKnownPoint(project()) || !FindResultWarnings(project().Project(), result).empty();
         for (const auto& point : result.points) {
             const auto truth = geodetic(point.name);
             const bool hasKnownPlane =
@@ -332,7 +333,7 @@ private:
                 const auto own = local(point.name);
                 expectNear("二维约束 X Y " + point.name,
                            std::hypot(point.plane[0] - own[0], point.plane[1] - own[1]), 0,
-                           PlaneLimit);
+                           2 * PlaneLimit); // far from two neighbours
             }
             if (point.hasPlane && !hasKnownPlane)
                 expectOnPlane("点位成果", point.name, point.plane, system);

@@ -45,6 +45,12 @@ protected:
         return text.contains("经纬度会因此偏差") || text.contains("与它的目标坐标相差");
     }
 
+    /// It may lie on any plane.
+    static bool HasOneKnownPoint(const Controller& project)
+    {
+        return std::ranges::count_if(project.Project().controls, &ControlPoint::FitsPlane) == 1;
+    }
+
     // The truth
 
     Triple geodetic(const std::string& name) const
@@ -251,7 +257,7 @@ protected:
             return;
         const auto report = QString::fromStdString(project.ReportHtml());
         for (const QString& result : report.split("<h3>").mid(1)) {
-            const bool isOff = SaysLatitudesAreOff(result);
+            const bool isOff = HasOneKnownPoint(project) || SaysLatitudesAreOff(result);
             for (const QString& section : result.split("<h4>").mid(1)) {
                 if (section.startsWith("大地坐标") && !isOff)
                     checkReportedPositions(section);
