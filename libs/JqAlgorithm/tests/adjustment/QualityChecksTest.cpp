@@ -205,8 +205,9 @@ TEST(ResultWarnings, AControlCorrectedAfterTheFitIsNamed)
 TEST(ResultWarnings, KnownCoordinatesOnAPlaneOfAnotherHeightAreNamed)
 {
     std::string source;
-    const auto warningsWith = [&source](double height, const Triple& shift, Mode mode,
-                                        double meridian = 114) {
+    Triple slip{}; // in the last point
+    const auto warningsWith = [&](double height, const Triple& shift, Mode mode,
+                                  double meridian = 114) {
         SimulatedNetwork network;
         auto& settings = network.project.projection;
         settings = JqDomain::MakeGaussProjectionSettings(114, 300);
@@ -217,6 +218,7 @@ TEST(ResultWarnings, KnownCoordinatesOnAPlaneOfAnotherHeightAreNamed)
             control.geodeticInput = ToGeodetic(control.coordinate, {});
             control.source = source;
         }
+        network.project.controls.back().target = network.project.controls.back().target + slip;
         settings.projectionHeight = height;
         settings.centralMeridian = meridian;
         const auto result = RunConstrainedAdjustment(network.project, mode);
@@ -235,6 +237,8 @@ TEST(ResultWarnings, KnownCoordinatesOnAPlaneOfAnotherHeightAreNamed)
     source = "从站点添加；坐标来源：自由网"; // with known coordinates typed for it
     EXPECT_THAT(warningsWith(0, {}, Mode::TwoDimensional), testing::SizeIs(1));
     EXPECT_THAT(warningsWith(300, {40, 90, 0}, Mode::TwoDimensional), testing::IsEmpty());
+    slip = {1, 0, 0};
+    EXPECT_THAT(warningsWith(300, {100, 0, 0}, Mode::TwoDimensional), testing::IsEmpty());
 }
 
 TEST(RawChecks, LoopLimitsFollowTheStandard)

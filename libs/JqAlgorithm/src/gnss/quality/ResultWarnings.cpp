@@ -184,7 +184,7 @@ std::string DescribeOtherPlane(const Project& input, const AdjustmentResult& res
         return {};
     const double difference = *height - settings.projectionHeight;
     const double expected = difference / settings.ellipsoid.semiMajorAxis * length;
-    if (std::abs(difference) < HonestHeight || stretch / expected < 0.5)
+    if (std::abs(difference) < HonestHeight || std::abs(stretch / expected - 1) > 0.5)
         return {};
     return "控制点的目标坐标约在投影面高程 " + JqShared::FormatFixedNumber(*height, 0) +
            " m 的平面上，“坐标系统”的“投影”页设置的是 " +
