@@ -24,6 +24,12 @@ QString PathOf(const ImageLayerEntry& layer)
     return ToQString(layer.name);
 }
 
+bool DeclaresSystem(const ImageLayerEntry& layer)
+{
+    OGRSpatialReference system;
+    return JqGdal::ReadUntrustedSystem(layer.projectionWkt, system);
+}
+
 void TakeExtentFromGeoTransform(ImageLayerEntry& layer)
 {
     const JqDomain::GeoTransform& g = layer.geoTransform;
@@ -53,6 +59,7 @@ void DescribePackage(ImageLayerEntry& layer)
     layer.height = int(info.height);
     layer.geoTransform = info.geoTransform;
     layer.projectionWkt = info.projectionWkt;
+    layer.declaresItself = DeclaresSystem(layer);
     TakeExtentFromGeoTransform(layer);
 }
 
@@ -84,6 +91,7 @@ void DescribeRaster(ImageLayerEntry& layer, const MapExtent& fallback, double re
             QString("投影三维影像加载失败：栅格尺寸无效 %1，宽=%2，高=%3")
                 .arg(path, QString::number(layer.width), QString::number(layer.height)));
     layer.projectionWkt = DeVozIO::DeclaredRasterSystem(*dataset, path);
+    layer.declaresItself = *dataset->GetProjectionRef();
 
     if (dataset->GetGeoTransform(layer.geoTransform.data()) != CE_None) {
         Require(fallback.HasArea(), QString("投影三维影像加载失败：%1 %2").arg(WithoutPlace, path));
@@ -108,17 +116,13 @@ void DescribeRaster(ImageLayerEntry& layer, const MapExtent& fallback, double re
     layer.heightsAreGuessed = !heights;
 }
 
-bool DeclaresSystem(const ImageLayerEntry& layer)
-{
-    OGRSpatialReference system;
-    return JqGdal::ReadUntrustedSystem(layer.projectionWkt, system);
-}
-
-/// Two rasters that say nothing of their system are taken to lie on the user's one plane.
+/// Two rasters that say nothing of their system themselves are taken to lie on the user's one
+/// plane, unless the files beside both name two.
 bool LieOnOnePlane(const ImageLayerEntry& a, const ImageLayerEntry& b)
 {
-    return (!DeclaresSystem(a) && !DeclaresSystem(b)) ||
-           JqGdal::LieOnOnePlane(a.projectionWkt, b.projectionWkt);
+    return DeclaresSystem(a) && DeclaresSystem(b)
+               ? JqGdal::LieOnOnePlane(a.projectionWkt, b.projectionWkt)
+               : !a.declaresItself && !b.declaresItself;
 }
 
 QString WhyOnOtherPlane(const ImageLayerEntry& dom, const ImageLayerEntry& dsm)

@@ -23,6 +23,7 @@ struct ImageLayerEntry {
     int height = 0;
     JqDomain::GeoTransform geoTransform = JqDomain::DefaultGeoTransform;
     std::string projectionWkt;
+    bool declaresItself = false; ///< the system stands in the file, not only in a .prj beside it
     std::shared_ptr<RasterLevelStore> store; ///< null for a .jdom package
     ElevationCoding coding;
     DeVozIO::PictureColours colours;

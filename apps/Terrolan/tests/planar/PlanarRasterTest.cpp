@@ -446,6 +446,16 @@ TEST_F(PlanarRasterTest, AFileThatCannotBeShownGetsAMessage)
     EXPECT_THAT(layerIds(ViewKind::Planar), testing::IsEmpty());
 }
 
+TEST_F(PlanarRasterTest, ADeclarationInDegreesHidesNoPictureInMetres)
+{
+    load(write("declared.tif", {.epsg = 4326}));
+    const QString silent = write("silent.tif", {.epsg = 0});
+    folder->write("silent.prj", "EPSG:4326");
+    load(silent);
+    load(pack(silent));
+    EXPECT_THAT(layerIds(ViewKind::Planar), testing::SizeIs(3));
+}
+
 TEST_F(PlanarRasterTest, DamagedPixelsAreReportedAndNotReadForEver)
 {
     const QString tiff = write("a.tif", {.width = 600,

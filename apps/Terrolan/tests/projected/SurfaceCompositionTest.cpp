@@ -233,6 +233,7 @@ TEST_F(SurfaceComposition, PhotoAndSurfaceMustBothDeclareTheirSystemOrNeither)
     EXPECT_EQ(layers.size(), 2);
     folder.write("silent photo.prj", "EPSG:4527");
     EXPECT_EQ(refusal(silentPhoto, surface), "") << "the file beside it says so";
+    EXPECT_EQ(refusal(silentPhoto, silentSurface), "") << "which harms no one";
 }
 
 TEST_F(SurfaceComposition, PhotosBlendByAlphaMaskAndSeam)

@@ -1,7 +1,9 @@
 #include "raster/RasterSidecars.h"
 
+#include "GdalSpatialReference.h"
 #include "files/SiblingPath.h"
 #include "files/TextFile.h"
+#include "raster/RasterFootprint.h"
 
 #include <QFileInfo>
 #include <gdal_priv.h>
@@ -45,10 +47,22 @@ QStringList OutputSidecarPaths(const QString& outputPath)
 
 std::string DeclaredRasterSystem(GDALDataset& dataset, const QString& path)
 {
-    const std::string own = dataset.GetProjectionRef();
-    return own.empty()
-               ? JqIO::ReadTextDetected(JqIO::SiblingPath(path, ".prj")).trimmed().toStdString()
-               : own;
+    if (const std::string own = dataset.GetProjectionRef(); !own.empty())
+        return own;
+    const std::string beside =
+        JqIO::ReadTextDetected(JqIO::SiblingPath(path, ".prj")).trimmed().toStdString();
+    const CPLErrorHandlerPusher quiet(CPLQuietErrorHandler);
+    OGRSpatialReference system;
+    if (!JqGdal::ReadUntrustedSystem(beside, system))
+        return {};
+    GeoTransform g;
+    const auto place =
+        dataset.GetGeoTransform(g.data()) == CE_None ? std::optional(g) : FindInputWorldFile(path);
+    const bool isInDegrees = system.IsGeographic();
+    const auto numbersSay = place ? JqAlgorithm::LiesInDegrees(*place, dataset.GetRasterXSize(),
+                                                               dataset.GetRasterYSize())
+                                  : std::nullopt;
+    return numbersSay.value_or(isInDegrees) == isInDegrees ? beside : "";
 }
 
 std::optional<std::array<double, 6>> ReadWorldFileValues(const QString& path)

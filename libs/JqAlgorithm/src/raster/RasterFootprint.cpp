@@ -35,6 +35,18 @@ bool CoversGround(const GeoTransform& place)
     return std::isnormal(SignedPixelArea(place)) && std::isfinite(place[0] + place[3]);
 }
 
+std::optional<bool> LiesInDegrees(const GeoTransform& place, int width, int height)
+{
+    // Some longitudes count to 360, and the outer pixels of a grid reach beyond the poles.
+    constexpr MapExtent globe{-181, 361, -91, 91};
+    // An arc second, and as metres a third of a millimetre: no survey has such pixels.
+    constexpr double largestPixelInDegrees = 3e-4;
+    if (!globe.Contains(GroundAround(place, {0, 0, width, height})))
+        return false;
+    const auto [x, y] = PixelSides(place);
+    return std::max(x, y) <= largestPixelInDegrees ? std::optional(true) : std::nullopt;
+}
+
 RasterPoint PixelAt(const GeoTransform& g, double east, double north)
 {
     const double dx = east - g[0], dy = north - g[3], area = SignedPixelArea(g);

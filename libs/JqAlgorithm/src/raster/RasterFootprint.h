@@ -2,6 +2,8 @@
 
 #include "raster/RasterGeometry.h"
 
+#include <optional>
+
 // Between the map and the pixels of a raster whose grid may be turned, as in a frame along the axes
 // of a building.
 namespace JqAlgorithm {
@@ -10,6 +12,9 @@ namespace JqAlgorithm {
 JqDomain::RasterPoint PixelSides(const JqDomain::GeoTransform& place);
 /// False for a grid whose pixels have no area; it leads nowhere.
 bool CoversGround(const JqDomain::GeoTransform& place);
+
+/// Whether a raster lies in degrees, as far as its own numbers tell.
+std::optional<bool> LiesInDegrees(const JqDomain::GeoTransform& place, int width, int height);
 
 /// Column and row, counted from the outer corner of the first pixel.
 JqDomain::RasterPoint PixelAt(const JqDomain::GeoTransform& place, double east, double north);
