@@ -296,6 +296,33 @@ TEST(TwoDimensionalAdjustment, WithoutAHeldHeightItsHeightsAreWithheld)
     EXPECT_EQ(held.targetResiduals.size(), 2u);
 }
 
+TEST(TwoDimensionalAdjustment, WhatWasComputedForAStationBendsNoKnownPoints)
+{
+    SimulatedNetwork network;
+    Project& project = network.project;
+    project.projection = JqDomain::MakeGaussProjectionSettings(114, 0);
+    ControlPoint& station = network.AddTarget("P5", {3, -2, 0}); // a receiver's own position
+    station.source = "从站点添加；坐标来源：自由网";
+    station.targetOrigin = TargetOrigin::Converted;
+    const auto adjusted = [&] {
+        auto result = RunConstrainedAdjustment(project, Mode::TwoDimensional);
+        EXPECT_TRUE(result.valid) << result.message;
+        return result;
+    };
+    network.AddTarget("P1");
+    EXPECT_TRUE(Named(adjusted().points, "P5").horizontalHeld) << "one known point is too little";
+
+    network.AddTarget("P9");
+    const auto result = adjusted();
+    EXPECT_FALSE(Named(result.points, "P5").horizontalHeld);
+    EXPECT_THAT(result.notes, Contains(testing::HasSubstr("P5 的目标坐标由程序算出")));
+    for (const AdjustedPoint& point : result.points)
+        EXPECT_NEAR(point.plane[0], network.TruePlane(point.name)[0], 0.02) << point.name;
+
+    project.controls[0].targetOrigin = TargetOrigin::Known; // typed for it
+    EXPECT_TRUE(Named(adjusted().points, "P5").horizontalHeld);
+}
+
 TEST(TwoDimensionalAdjustment, TargetsOfAnotherPlaneAreRefused)
 {
     const auto messageWith = [](double meridian, const Triple& siteGrid) {

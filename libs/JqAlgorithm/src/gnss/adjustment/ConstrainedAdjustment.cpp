@@ -7,7 +7,9 @@
 #include "gnss/ObservedNetwork.h"
 #include "gnss/adjustment/PlaneCoordinates.h"
 #include "gnss/adjustment/ResidualTests.h"
+#include "gnss/conversion/ComputedTargets.h"
 #include "gnss/screening/ControlScreening.h"
+#include "text/NameList.h"
 #include "text/NumberText.h"
 
 #include <algorithm>
@@ -185,10 +187,26 @@ std::string TargetDatumText(const JqDomain::GaussProjectionSettings& settings)
     return text;
 }
 
-AdjustmentResult AdjustToTargets(const NetworkInput& input, const FreeRun& run,
+std::string ReleasedTargetsNote(std::span<const ControlPoint> given,
+                                std::span<const ControlPoint> held)
+{
+    std::vector<std::string> names;
+    for (std::size_t i = 0; i < given.size(); ++i) {
+        if (given[i] != held[i])
+            names.push_back(given[i].id);
+    }
+    return names.empty() ? ""
+                         : "控制点 " + JqShared::ListNames(names, "点") +
+                               " 的目标坐标由程序算出，已有已知坐标时不参与约束";
+}
+
+AdjustmentResult AdjustToTargets(const NetworkInput& given, const FreeRun& run,
                                  const AdjustmentCallbacks& callbacks)
 {
-    RequireNoError(ValidateProjectionSettings(input.projection, true));
+    RequireNoError(ValidateProjectionSettings(given.projection, true));
+    const std::vector<ControlPoint> controls = ControlsOnPlane(given);
+    NetworkInput input = given;
+    input.controls = controls;
     RequireTargetsOnPlane(input, *run.result);
     const AdjustmentCallbacks silent{callbacks.cancel, {}};
     NetworkInput linearised = input;
@@ -207,6 +225,8 @@ AdjustmentResult AdjustToTargets(const NetworkInput& input, const FreeRun& run,
         CompareWithFreeNetwork(input, run, silent, result);
         result.coordinateSystem = input.projection;
         result.datumText = TargetDatumText(input.projection);
+        if (auto note = ReleasedTargetsNote(given.controls, controls); !note.empty())
+            result.notes.push_back(std::move(note));
         ReportAdjustmentProgress(callbacks, 100, "二维约束计算完成");
         return result;
     }

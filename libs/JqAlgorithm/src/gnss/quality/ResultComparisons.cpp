@@ -25,8 +25,8 @@ std::optional<ComparisonRow> CompareWithTarget(const AdjustedPoint& point,
     if (!row.heightComparable)
         row.left[2] = row.difference[2] = 0;
     row.rightIsControl = true;
-    row.controlHorizontal = control->targetHorizontal;
-    row.controlVertical = control->targetVertical;
+    row.controlHorizontal = point.horizontalHeld;
+    row.controlVertical = point.verticalHeld;
     return row;
 }
 

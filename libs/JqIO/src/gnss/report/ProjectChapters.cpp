@@ -1,6 +1,7 @@
 #include "gnss/report/ProjectChapters.h"
 
 #include "gnss/ObservedNetwork.h"
+#include "gnss/conversion/ComputedTargets.h"
 #include "gnss/report/ReportPicture.h"
 #include "gnss/report/ReportTable.h"
 #include "gnss/report/ReportText.h"
@@ -50,14 +51,14 @@ std::string ProjectionParagraphs(const Project& project)
 }
 
 /// Those at which an enabled baseline starts or ends.
-Controls ObservedControls(const Project& project)
+Controls ObservedControls(const Project& project, const std::vector<ControlPoint>& all)
 {
     std::unordered_set<std::string_view> observed;
     for (const Baseline& baseline : project.baselines)
         if (baseline.enabled)
             observed.insert({baseline.from, baseline.to});
     Controls controls;
-    for (const ControlPoint& control : project.controls)
+    for (const ControlPoint& control : all)
         if (observed.contains(control.id))
             controls.push_back(&control);
     return controls;
@@ -135,11 +136,13 @@ std::string OverviewSection(const Project& project, const AdjustmentResult* resu
 
 std::string CoordinateSystemSection(const Project& project)
 {
-    const Controls controls = ObservedControls(project);
+    const auto onPlane = JqAlgorithm::Gnss::ControlsOnPlane(project);
     return ReportSectionHeading("configuration", "坐标系统与已知控制点") +
            ReportHeading(3, "坐标系统") + ProjectionParagraphs(project) +
-           ReportHeading(3, "三维约束平差控制点") + SpatialControlTable(controls) +
-           ReportHeading(3, "二维约束平差控制点") + PlanarControlTable(controls);
+           ReportHeading(3, "三维约束平差控制点") +
+           SpatialControlTable(ObservedControls(project, project.controls)) +
+           ReportHeading(3, "二维约束平差控制点") +
+           PlanarControlTable(ObservedControls(project, onPlane));
 }
 
 } // namespace JqIO::Gnss
