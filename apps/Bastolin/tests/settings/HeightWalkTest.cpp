@@ -109,8 +109,10 @@ private:
             note(text);
             hasNamedLatitudes |= SaysLatitudesAreOff(text);
         }
-        if (IsBent(result)) // he sees the red rows, and what they mean
+        if (IsBent(result)) { // by known heights, which one anomaly for the site can't meet
+            EXPECT_TRUE(mode == AdjustmentMode::TwoDimensional && result.heightConstrained);
             return note("超限");
+        }
         project().AcceptResult(std::move(result));
     }
     static bool IsBent(const AdjustmentResult& result)
@@ -323,13 +325,11 @@ private:
     void checkResult(const AdjustmentResult& result)
     {
         const auto& system = result.coordinateSystem;
-        const bool isDoubted =
-            HasOneKnownPoint(project()) || !FindResultWarnings(project().Project(), result).empty();
         for (const auto& point : result.points) {
             const auto truth = geodetic(point.name);
             const bool hasKnownPlane =
                 result.mode == AdjustmentMode::TwoDimensional && !typed.empty();
-            if (hasKnownPlane && !isDoubted) {
+            if (hasKnownPlane && !HasOneKnownPoint(project())) {
                 const auto own = local(point.name);
                 expectNear("二维约束 X Y " + point.name,
                            std::hypot(point.plane[0] - own[0], point.plane[1] - own[1]), 0,
