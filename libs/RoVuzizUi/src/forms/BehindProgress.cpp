@@ -81,7 +81,8 @@ public:
             emit rejected();
         }
         // A question that the closing window asks is modal and has its own rules.
-        if (!IsInput(*event) || QApplication::activeModalWidget() || receiver == windowHandle())
+        const QWidget* modal = QApplication::activeModalWidget();
+        if (!IsInput(*event) || (modal && modal != parent()) || receiver == windowHandle())
             return false;
         while (receiver && receiver != this)
             receiver = receiver->parent();

@@ -44,18 +44,21 @@ TEST(BehindProgress, LongWorkShowsHowFarItIsAndCanBeCancelled)
 
 TEST(BehindProgress, TheWindowTakesNoInputButCanBeClosed)
 {
-    QWidget window;
-    QLineEdit field(&window);
-    window.show();
-    field.setFocus();
-    QTimer::singleShot(0, [&] {
-        QKeyEvent key(QEvent::KeyPress, Qt::Key_1, {}, "1");
-        QCoreApplication::sendEvent(&field, &key);
-        window.close();
-    });
-    EXPECT_FALSE(RunBehindProgress(&field, "", WorkUntilCancelled));
-    EXPECT_EQ(field.text(), "");
-    EXPECT_FALSE(window.isVisible());
+    for (const Qt::WindowModality modality : {Qt::NonModal, Qt::ApplicationModal}) {
+        QWidget window;
+        window.setWindowModality(modality);
+        QLineEdit field(&window);
+        window.show();
+        field.setFocus();
+        QTimer::singleShot(0, [&] {
+            QKeyEvent key(QEvent::KeyPress, Qt::Key_1, {}, "1");
+            QCoreApplication::sendEvent(&field, &key);
+            window.close();
+        });
+        EXPECT_FALSE(RunBehindProgress(&field, "", WorkUntilCancelled));
+        EXPECT_EQ(field.text(), "");
+        EXPECT_FALSE(window.isVisible());
+    }
 }
 
 TEST(BehindProgress, AFailureReachesTheCaller)
