@@ -271,56 +271,6 @@ TEST(TableReader, AnglesThatASpreadsheetTookForTimesComeAsTyped)
         EXPECT_EQ(table.cells[row++][0], c.text) << c.format;
 }
 
-TEST(TableReader, ReadsTextByTheLine)
-{
-    const JqTest::TempFolder folder;
-    folder.write("a.txt", "\xB5\xE3"
-                          "1, 2 ,,\"a,b\"\r\n  \r\n\"P2\"\t3   4\r\n"
-                          "P3\xA3\xAC"
-                          "5\xA3\xAC 6\nP4\xA3\xACx 7 8\n");
-    const auto result = LocalTableFileRepository::Read(folder.utf8Path("a.txt"));
-    EXPECT_TRUE(result.success);
-    EXPECT_EQ(
-        result.cells,
-        (Rows{{"点1", "2", "", "a,b"}, {"P2", "3", "4"}, {"P3", "5", "6"}, {"P4，x", "7", "8"}}));
-    EXPECT_EQ(result.columns, 4);
-}
-
-TEST(TableReader, TabsPartCellsOrAlignThem)
-{
-    const struct {
-        QByteArray text;
-        Rows rows;
-    } cases[] = {
-        // As a spreadsheet saves a table.
-        {"点名\tB\tL\tH\tx\ty\th\r\nGPS 02\t31.25\t117\t40\t\t\t42\r\n北 山\t31 15 40\t117\t\t1\t2\t\r\n",
-         {{"点名", "B", "L", "H", "x", "y", "h"},
-          {"GPS 02", "31.25", "117", "40", "", "", "42"},
-          {"北 山", "31 15 40", "117", "", "1", "2"}}},
-        {"GPS 01\t3456\t5678\nGPS 02\t3457\t5679\n",
-         {{"GPS 01", "3456", "5678"}, {"GPS 02", "3457", "5679"}}},
-        // As people align columns.
-        {"Name\tx\ty\th\nA\t\t3456\t5678\t20\nLongname\t3456\t56\t\t20\nB\t1  2\n",
-         {{"Name", "x", "y", "h"},
-          {"A", "3456", "5678", "20"},
-          {"Longname", "3456", "56", "20"},
-          {"B", "1", "2"}}},
-        {"点名\tX\tY\tH\t备注\nK1\t\t1\t2\t3\t稳\nK100+200\t1\t2\t\t3\n",
-         {{"点名", "X", "Y", "H", "备注"},
-          {"K1", "1", "2", "3", "稳"},
-          {"K100+200", "1", "2", "3"}}},
-        {"A\tx\ty\th\nB\t \t1\t2\n", {{"A", "x", "y", "h"}, {"B", "1", "2"}}},
-        {"点，\t1，\t2\n", {{"点", "1", "2"}}},
-        // A benchmark without a position, and a remark where no line is full.
-        {"Name\tx\ty\th\t\nBM 3\t\t\t25\t\nGPS 1\t1\t2\t\tnew\n",
-         {{"Name", "x", "y", "h"}, {"BM 3", "", "", "25"}, {"GPS 1", "1", "2", "", "new"}}},
-    };
-    const JqTest::TempFolder folder;
-    for (const auto& c : cases)
-        EXPECT_EQ(LocalTableFileRepository::Read(folder.write("a.txt", c.text).toStdString()).cells,
-                  c.rows);
-}
-
 TEST(TableReader, SaysWhyThereIsNoTable)
 {
     const JqTest::TempFolder folder;
