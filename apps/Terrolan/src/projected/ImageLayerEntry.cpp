@@ -91,7 +91,8 @@ void DescribeRaster(ImageLayerEntry& layer, const MapExtent& fallback, double re
             QString("投影三维影像加载失败：栅格尺寸无效 %1，宽=%2，高=%3")
                 .arg(path, QString::number(layer.width), QString::number(layer.height)));
     layer.projectionWkt = DeVozIO::DeclaredRasterSystem(*dataset, path);
-    layer.declaresItself = *dataset->GetProjectionRef();
+    layer.declaresItself =
+        DeclaresSystem(layer) && layer.projectionWkt == dataset->GetProjectionRef();
 
     if (dataset->GetGeoTransform(layer.geoTransform.data()) != CE_None) {
         Require(fallback.HasArea(), QString("投影三维影像加载失败：%1 %2").arg(WithoutPlace, path));

@@ -97,8 +97,8 @@ void OpenSource(RasterTransformRun& run)
     placement.output = placement.source;
 
     placement.projectionWkt = DeclaredRasterSystem(*run.source, input);
-    run.result.projectionFromPrjFile =
-        !placement.projectionWkt.empty() && !*run.source->GetProjectionRef();
+    run.result.projectionFromPrjFile = !placement.projectionWkt.empty() &&
+                                       placement.projectionWkt != run.source->GetProjectionRef();
     Require(run.source->GetRasterXSize() > 0 && run.source->GetRasterYSize() > 0 &&
                 run.source->GetRasterCount() > 0,
             "输入影像尺寸或波段数量无效");

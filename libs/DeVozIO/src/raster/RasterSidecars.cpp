@@ -47,22 +47,24 @@ QStringList OutputSidecarPaths(const QString& outputPath)
 
 std::string DeclaredRasterSystem(GDALDataset& dataset, const QString& path)
 {
-    if (const std::string own = dataset.GetProjectionRef(); !own.empty())
-        return own;
-    const std::string beside =
-        JqIO::ReadTextDetected(JqIO::SiblingPath(path, ".prj")).trimmed().toStdString();
     const CPLErrorHandlerPusher quiet(CPLQuietErrorHandler);
-    OGRSpatialReference system;
-    if (!JqGdal::ReadUntrustedSystem(beside, system))
-        return {};
     GeoTransform g;
     const auto place =
         dataset.GetGeoTransform(g.data()) == CE_None ? std::optional(g) : FindInputWorldFile(path);
-    const bool isInDegrees = system.IsGeographic();
-    const auto numbersSay = place ? JqAlgorithm::LiesInDegrees(*place, dataset.GetRasterXSize(),
-                                                               dataset.GetRasterYSize())
-                                  : std::nullopt;
-    return numbersSay.value_or(isInDegrees) == isInDegrees ? beside : "";
+    const auto isInDegrees = place ? JqAlgorithm::LiesInDegrees(*place, dataset.GetRasterXSize(),
+                                                                dataset.GetRasterYSize())
+                                   : std::nullopt;
+    const auto counts = [&](const std::string& text) {
+        OGRSpatialReference system;
+        return JqGdal::ReadUntrustedSystem(text, system) &&
+               !(system.IsGeographic() && isInDegrees == false) &&
+               !(system.IsProjected() && isInDegrees == true);
+    };
+    if (const std::string own = dataset.GetProjectionRef(); counts(own))
+        return own;
+    const std::string beside =
+        JqIO::ReadTextDetected(JqIO::SiblingPath(path, ".prj")).trimmed().toStdString();
+    return counts(beside) ? beside : "";
 }
 
 std::optional<std::array<double, 6>> ReadWorldFileValues(const QString& path)

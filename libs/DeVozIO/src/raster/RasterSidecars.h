@@ -20,8 +20,8 @@ QStringList WorldFileSuffixCandidates(const QString& path);
 /// The world file, then the .prj.
 QStringList OutputSidecarPaths(const QString& outputPath);
 
-/// What the raster itself says, else the .prj beside it. That often belongs to another file of the
-/// same name: it must be a coordinate system, and in the unit of the raster's numbers.
+/// What the raster itself says, else the .prj beside it, which often belongs to another file of
+/// the same name. Neither counts when the raster's numbers can't be in its unit.
 std::string DeclaredRasterSystem(GDALDataset& dataset, const QString& path);
 
 /// The six numbers in the file's own order.

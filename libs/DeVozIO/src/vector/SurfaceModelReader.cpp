@@ -24,11 +24,13 @@ GeoTransform CheckedGrid(GDALDataset& dsm)
 {
     Require(dsm.GetRasterXSize() >= 1 && dsm.GetRasterYSize() >= 1 && dsm.GetRasterCount() >= 1,
             "DSM 文件尺寸无效");
-    GeoTransform g;
+    GeoTransform g{};
     const OGRSpatialReference* system = dsm.GetSpatialRef();
-    Require(dsm.GetGeoTransform(g.data()) == CE_None && JqAlgorithm::CoversGround(g) &&
-                !(system && system->IsGeographic()),
-            "DSM 必须具有有效的投影坐标");
+    const bool hasPlace = dsm.GetGeoTransform(g.data()) == CE_None && JqAlgorithm::CoversGround(g);
+    const bool isInDegrees =
+        system && system->IsGeographic() &&
+        JqAlgorithm::LiesInDegrees(g, dsm.GetRasterXSize(), dsm.GetRasterYSize()).value_or(true);
+    Require(hasPlace && !isInDegrees, "DSM 必须具有有效的投影坐标");
     const auto [along, down] = JqAlgorithm::PixelSides(g);
     // A grid that was moved to another meridian is out of square by some millionths.
     const double most = 0.001 * along;

@@ -30,6 +30,7 @@ TEST(RasterSidecars, APrjCountsWhenItIsASystemInTheUnitOfTheRastersNumbers)
         {"a shape file's, in metres", degrees, "EPSG:4548", 0, false},
         {"a road project", metres, "101=.\\PM.pm\n", 0, false},
         {"an empty file", metres, "", 0, false},
+        {"better than a wrong one in the raster", metres, "EPSG:4548", 4490},
         {"less than the raster says", metres, "EPSG:4547", 4548, false},
     };
     for (const auto& [name, place, prj, own, counts] : cases) {

@@ -252,6 +252,8 @@ TEST_F(BuildingExtraction, BadInputGetsItsMessage)
         EXPECT_EQ(Run().message, c.message);
     }
     dsm.epsg = 4490;
+    request.polygon.clear();
+    EXPECT_TRUE(Run().success) << "its numbers are metres";
     dsm.geoTransform = {117, 1e-6, 0, 39, 0, -1e-6};
     EXPECT_EQ(Run().message, "DSM 必须具有有效的投影坐标");
 }
