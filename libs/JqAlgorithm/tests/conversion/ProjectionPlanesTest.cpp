@@ -101,6 +101,10 @@ TEST_F(MountainRoad, AnExternalOriginGivesPlaceDirectionAndHeights)
     AddTarget("P2", 5000, 8000);
     EXPECT_EQ(Calculate().message, "外部起算或定向点缺少已知平面坐标：P1");
     AddTarget("P1", 4000, 9000);
+    project.controls.back().targetOrigin = TargetOrigin::Converted;
+    EXPECT_EQ(Calculate().message,
+              "起算点和定向点只有一个已知：P1 的目标平面坐标由程序算出，请填写已知坐标");
+    project.controls.back().targetOrigin = TargetOrigin::Known;
     const auto result = Calculate();
     ASSERT_TRUE(result.valid) << result.message;
     EXPECT_THAT(result.rows[1].plane,

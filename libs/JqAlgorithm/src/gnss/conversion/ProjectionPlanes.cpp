@@ -1,5 +1,6 @@
 #include "gnss/conversion/ProjectionPlanes.h"
 
+#include "FindRecord.h"
 #include "coordinates/GeodeticConversions.h"
 #include "coordinates/OnePointOneDirection.h"
 #include "coordinates/ProjectionDeformation.h"
@@ -196,11 +197,29 @@ private:
             Require(found != m_previous.end(), "上一段最终成果缺少衔接参考点：" + name);
             return ToPoint(found->second);
         }
-        for (const ControlPoint& control : m_project.controls) {
-            if (control.id == name && control.hasTarget)
-                return {control.target[0], control.target[1]};
-        }
-        ThrowRuntimeError("外部起算或定向点缺少已知平面坐标：" + name);
+        const ControlPoint* control = ControlWithTarget(name);
+        Require(control, "外部起算或定向点缺少已知平面坐标：" + name);
+        return {control->target[0], control->target[1]};
+    }
+
+    const ControlPoint* ControlWithTarget(const std::string& name) const
+    {
+        const auto* control = JqShared::FindRecord(m_project.controls, &ControlPoint::id, name);
+        return control && control->hasTarget ? control : nullptr;
+    }
+
+    /// A place that follows from the station's own position may be metres off: beside a known one
+    /// it would turn the network.
+    void RequireDirection(const std::string& base, const std::string& direction) const
+    {
+        const auto isComputed = [this](const std::string& name) {
+            const ControlPoint* control = ControlWithTarget(name);
+            return control && control->targetOrigin == TargetOrigin::Converted;
+        };
+        if (isComputed(base) != isComputed(direction))
+            ThrowRuntimeError("起算点和定向点只有一个已知：" +
+                              (isComputed(base) ? base : direction) +
+                              " 的目标平面坐标由程序算出，请填写已知坐标");
     }
 
     Tie SolveTie(const ProjectionPlaneSegment& plane, const GaussKrugerProjector& projector)
@@ -216,6 +235,8 @@ private:
         const BaseAndDirection projected{projector.Forward(GeodeticOf(base)),
                                          projector.Forward(GeodeticOf(direction))};
         const BaseAndDirection known{KnownPlace(plane.basePoint), KnownPlace(plane.directionPoint)};
+        if (IsFirst())
+            RequireDirection(plane.basePoint, plane.directionPoint);
         const auto solved = SolveOnePointOneDirection(projected, known);
         Require(solved && known.base.IsFinite() && known.direction.IsFinite(),
                 "起算与定向点重合或方向无效");
