@@ -1,6 +1,7 @@
 #include "results/GnssStationPage.h"
 
 #include "forms/Layouts.h"
+#include "gnss/adjustment/HoldingControls.h"
 #include "tables/AngleDisplay.h"
 #include "tables/ControlPointTexts.h"
 #include "tables/CoordinateTexts.h"
@@ -35,7 +36,7 @@ TableCell ControlCell(const ControlPoint* control)
     if (control->hasTarget && control->targetVertical)
         tags << "高程";
     if (tags.isEmpty())
-        return {"已关联", CellLook::Plain, "已关联控制点，未启用网平差约束；右键可删除"};
+        return {"已关联", CellLook::Plain, "已关联控制点，不参与网平差约束；右键可删除"};
     return {"已约束", CellLook::Plain, "网平差约束：" + tags.join("＋") + "；右键可删除"};
 }
 
@@ -106,8 +107,9 @@ void GnssStationPage::refresh()
     SetHeaderText(m_table, 9, system.eastPositive ? "东坐标 E (m)" : "西坐标 (m)");
     SetHeaderText(m_table, 10, HasTargetConversion(system) ? "目标高程 H (m)" : "目标大地高 h (m)");
 
+    const auto holding = JqAlgorithm::Gnss::HoldingControls(project());
     std::map<std::string_view, const ControlPoint*> controls;
-    for (const ControlPoint& control : project().controls)
+    for (const ControlPoint& control : holding)
         controls.emplace(control.id, &control);
     const auto recordPoints = RecordPointLinks(project());
     std::vector<TableRow> rows;

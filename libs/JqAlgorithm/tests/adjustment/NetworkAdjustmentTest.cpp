@@ -82,7 +82,6 @@ TEST(NetworkAdjustment, RefusesWithAMessageAndNoResult)
          "约束不足或网形病态，无法唯一确定全部点位分量"},
         {Mode::Weighted, [](Project& p) { p.controls[0].horizontal = false; },
          "约束不足或网形病态，无法唯一确定全部点位分量"},
-        {Mode::TwoDimensional, onPlane, "约束不足或网形病态，无法唯一确定全部点位分量"},
         {Mode::TwoDimensional, [&](Project& p) { onPlane(p), p.controls[0].targetVertical = true; },
          "目标高程约束需要设置高程异常或高程拟合：A。请在“坐标系统”的“参数计算”页计算并应用参数"},
         {Mode::TwoDimensional, [](Project&) {}, "请先在工程设置中填写目标投影参数"},
@@ -296,31 +295,99 @@ TEST(TwoDimensionalAdjustment, WithoutAHeldHeightItsHeightsAreWithheld)
     EXPECT_EQ(held.targetResiduals.size(), 2u);
 }
 
-TEST(TwoDimensionalAdjustment, WhatWasComputedForAStationBendsNoKnownPoints)
-{
-    SimulatedNetwork network;
-    Project& project = network.project;
-    project.projection = JqDomain::MakeGaussProjectionSettings(114, 0);
-    ControlPoint& station = network.AddTarget("P5", {3, -2, 0}); // a receiver's own position
-    station.source = "从站点添加；坐标来源：自由网";
-    station.targetOrigin = TargetOrigin::Converted;
-    const auto adjusted = [&] {
-        auto result = RunConstrainedAdjustment(project, Mode::TwoDimensional);
+/// Stations were added to the control points while nothing but a receiver's own position was known.
+class AddedStations : public testing::Test {
+protected:
+    AddedStations()
+    {
+        project.projection = JqDomain::MakeGaussProjectionSettings(114, 0);
+        project.hasReference = false;
+        for (const char* name : {"P5", "P2", "P6"}) {
+            ControlPoint& station = network.AddTarget(name);
+            station.coordinate = station.coordinate + Triple{3, -2, 2};
+            station.target = ToTriple(JqAlgorithm::TransformToTargetPlane(
+                ToPoint(station.coordinate), project.projection));
+            station.targetOrigin = TargetOrigin::Converted;
+            station.automaticWeight = true;
+            station.source = "从站点添加；坐标来源：自由网";
+        }
+    }
+
+    AdjustmentResult Adjusted(Mode mode)
+    {
+        auto result = RunConstrainedAdjustment(project, mode);
         EXPECT_TRUE(result.valid) << result.message;
         return result;
-    };
+    }
+
+    double LargestPlaneError(const AdjustmentResult& result) const
+    {
+        double largest = 0;
+        for (const AdjustedPoint& point : result.points) {
+            const Triple error = point.plane - network.TruePlane(point.name);
+            largest = std::max(largest, std::hypot(error[0], error[1]));
+        }
+        return largest;
+    }
+
+    SimulatedNetwork network;
+    Project& project = network.project;
+};
+
+TEST_F(AddedStations, HoldTheNetworkOnlyWhileNothingIsKnown)
+{
+    for (const Mode mode : {Mode::Rigid, Mode::TwoDimensional}) {
+        const auto alone = Adjusted(mode);
+        EXPECT_TRUE(Named(alone.points, "P5").horizontalHeld);
+        EXPECT_NEAR(LargestPlaneError(alone), 3.8, 0.1);
+    }
+    for (int known = 1; const char* name : {"P1", "P9", "P3", "P7"}) {
+        network.AddTarget(name).automaticWeight = true;
+        for (const Mode mode : {Mode::Free, Mode::Rigid, Mode::TwoDimensional, Mode::Weighted}) {
+            if (mode == Mode::Weighted && known < 4)
+                continue;
+            const auto result = Adjusted(mode);
+            EXPECT_LT(LargestPlaneError(result), 0.02) << known << " known, mode " << int(mode);
+            EXPECT_FALSE(Named(result.points, "P5").horizontalHeld);
+            EXPECT_EQ(mode != Mode::Free,
+                      std::ranges::any_of(result.notes, [](const std::string& note) {
+                          return note.starts_with("控制点 P5、P2、P6 的") &&
+                                 note.ends_with("由程序算出，网中另有已知值，不参与约束");
+                      }));
+        }
+        if (known++ < 4) {
+            EXPECT_THAT(RunConstrainedAdjustment(project, Mode::Weighted).message,
+                        testing::HasSubstr("P5、P2、P6 的经纬度和大地高由程序算出"));
+        }
+    }
+}
+
+TEST_F(AddedStations, HoldWhatWasGivenForThem)
+{
     network.AddTarget("P1");
-    EXPECT_TRUE(Named(adjusted().points, "P5").horizontalHeld) << "one known point is too little";
+    ControlPoint& station = project.controls[0];
+    station.targetOrigin = TargetOrigin::Known; // typed for it
+    station.automaticWeight = false;            // and so was the precision of its position
+    for (const Mode mode : {Mode::Rigid, Mode::TwoDimensional}) {
+        const auto result = Adjusted(mode);
+        EXPECT_TRUE(Named(result.points, "P5").horizontalHeld);
+        EXPECT_FALSE(Named(result.points, "P2").horizontalHeld);
+    }
+}
 
-    network.AddTarget("P9");
-    const auto result = adjusted();
-    EXPECT_FALSE(Named(result.points, "P5").horizontalHeld);
-    EXPECT_THAT(result.notes, Contains(testing::HasSubstr("P5 的目标坐标由程序算出")));
-    for (const AdjustedPoint& point : result.points)
-        EXPECT_NEAR(point.plane[0], network.TruePlane(point.name)[0], 0.02) << point.name;
-
-    project.controls[0].targetOrigin = TargetOrigin::Known; // typed for it
-    EXPECT_TRUE(Named(adjusted().points, "P5").horizontalHeld);
+TEST(TwoDimensionalAdjustment, OneKnownPointPlacesTheNetwork)
+{
+    SimulatedNetwork network;
+    network.project.projection = JqDomain::MakeGaussProjectionSettings(114, 0);
+    network.AddTarget("P1", {2, -1, 0});
+    const auto result = RunConstrainedAdjustment(network.project, Mode::TwoDimensional);
+    ASSERT_TRUE(result.valid) << result.message;
+    EXPECT_FALSE(result.heightConstrained || Named(result.points, "P1").verticalHeld);
+    for (const AdjustedPoint& point : result.points) {
+        const Triple shift = point.plane - network.TruePlane(point.name);
+        EXPECT_NEAR(shift[0], 2, 0.02) << point.name;
+        EXPECT_NEAR(shift[1], -1, 0.02) << point.name;
+    }
 }
 
 TEST(TwoDimensionalAdjustment, TargetsOfAnotherPlaneAreRefused)

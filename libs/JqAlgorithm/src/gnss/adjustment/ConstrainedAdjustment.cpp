@@ -5,11 +5,10 @@
 #include "coordinates/TargetPlaneTransform.h"
 #include "gnss/LocalFrame.h"
 #include "gnss/ObservedNetwork.h"
+#include "gnss/adjustment/HoldingControls.h"
 #include "gnss/adjustment/PlaneCoordinates.h"
 #include "gnss/adjustment/ResidualTests.h"
-#include "gnss/conversion/ComputedTargets.h"
 #include "gnss/screening/ControlScreening.h"
-#include "text/NameList.h"
 #include "text/NumberText.h"
 
 #include <algorithm>
@@ -187,26 +186,10 @@ std::string TargetDatumText(const JqDomain::GaussProjectionSettings& settings)
     return text;
 }
 
-std::string ReleasedTargetsNote(std::span<const ControlPoint> given,
-                                std::span<const ControlPoint> held)
-{
-    std::vector<std::string> names;
-    for (std::size_t i = 0; i < given.size(); ++i) {
-        if (given[i] != held[i])
-            names.push_back(given[i].id);
-    }
-    return names.empty() ? ""
-                         : "控制点 " + JqShared::ListNames(names, "点") +
-                               " 的目标坐标由程序算出，已有已知坐标时不参与约束";
-}
-
-AdjustmentResult AdjustToTargets(const NetworkInput& given, const FreeRun& run,
+AdjustmentResult AdjustToTargets(const NetworkInput& input, const FreeRun& run,
                                  const AdjustmentCallbacks& callbacks)
 {
-    RequireNoError(ValidateProjectionSettings(given.projection, true));
-    const std::vector<ControlPoint> controls = ControlsOnPlane(given);
-    NetworkInput input = given;
-    input.controls = controls;
+    RequireNoError(ValidateProjectionSettings(input.projection, true));
     RequireTargetsOnPlane(input, *run.result);
     const AdjustmentCallbacks silent{callbacks.cancel, {}};
     NetworkInput linearised = input;
@@ -225,8 +208,6 @@ AdjustmentResult AdjustToTargets(const NetworkInput& given, const FreeRun& run,
         CompareWithFreeNetwork(input, run, silent, result);
         result.coordinateSystem = input.projection;
         result.datumText = TargetDatumText(input.projection);
-        if (auto note = ReleasedTargetsNote(given.controls, controls); !note.empty())
-            result.notes.push_back(std::move(note));
         ReportAdjustmentProgress(callbacks, 100, "二维约束计算完成");
         return result;
     }
@@ -334,22 +315,8 @@ AdjustmentResult AdjustToControls(const NetworkInput& input, AdjustmentMode mode
     return result;
 }
 
-} // namespace
-
-std::vector<ApproximateStation> StationsAtTargets(const NetworkInput& input)
-{
-    std::vector<ApproximateStation> stations;
-    for (const auto& control : input.controls) {
-        if (control.hasTarget)
-            stations.push_back({control.id, ToGeodetic(control.coordinate, input.sourceEllipsoid),
-                                "控制点近似定位"});
-    }
-    return stations;
-}
-
-AdjustmentResult RunConstrainedAdjustment(const NetworkInput& input, AdjustmentMode mode,
-                                          const AdjustmentCallbacks& callbacks,
-                                          SharedQuality& quality)
+AdjustmentResult Adjust(const NetworkInput& input, AdjustmentMode mode,
+                        const AdjustmentCallbacks& callbacks, SharedQuality& quality)
 {
     try {
         if (mode == AdjustmentMode::Free) {
@@ -369,6 +336,35 @@ AdjustmentResult RunConstrainedAdjustment(const NetworkInput& input, AdjustmentM
         MarkFailed(result, callbacks.cancel, "已取消平差");
         return result;
     }
+}
+
+} // namespace
+
+std::vector<ApproximateStation> StationsAtTargets(const NetworkInput& input)
+{
+    std::vector<ApproximateStation> stations;
+    for (const auto& control : input.controls) {
+        if (control.hasTarget)
+            stations.push_back({control.id, ToGeodetic(control.coordinate, input.sourceEllipsoid),
+                                "控制点近似定位"});
+    }
+    return stations;
+}
+
+AdjustmentResult RunConstrainedAdjustment(const NetworkInput& given, AdjustmentMode mode,
+                                          const AdjustmentCallbacks& callbacks,
+                                          SharedQuality& quality)
+{
+    const std::vector<ControlPoint> controls = HoldingControls(given);
+    NetworkInput input = given;
+    input.controls = controls;
+    AdjustmentResult result = Adjust(input, mode, callbacks, quality);
+    for (const std::string& note : DescribeReleasedControls(given.controls, controls, mode)) {
+        result.notes.push_back(note);
+        if (!result.valid && !result.canceled) // they may be what is missing
+            result.message += "。" + note;
+    }
+    return result;
 }
 
 AdjustmentResult RunConstrainedAdjustment(const NetworkInput& input, AdjustmentMode mode,

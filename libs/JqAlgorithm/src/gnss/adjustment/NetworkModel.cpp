@@ -126,6 +126,12 @@ void HoldTargets(NetworkModel& model)
         }
         point.frame = LocalFrameAxes(point.approximate, true, input.projection.ellipsoid);
     }
+    // One place on the plane would leave the height of the whole network open. Two don't, because
+    // their verticals differ.
+    const auto isPlaced = [](const NetworkPoint& point) { return point.held[0]; };
+    if (!model.Constrains(2) && std::ranges::count_if(model.points, isPlaced) == 1)
+        model.assumedHeight =
+            int(std::ranges::find_if(model.points, isPlaced) - model.points.begin());
 }
 
 void Constrain(NetworkPoint& point, AdjustmentMode mode)
@@ -211,10 +217,11 @@ NetworkModel::NetworkModel(const NetworkInput& source, AdjustmentMode wanted,
     observationCount = 3 * independent.count;
     for (const NetworkPoint& point : points) {
         constrained = constrained || point.weighted || point.held != HeldComponents{};
-        unknownCount += int(std::count(point.held.begin(), point.held.end(), false));
         if (point.weighted)
             observationCount += 2 * point.control->horizontal + point.control->vertical;
     }
+    for (const HeldComponents& held : Held())
+        unknownCount += int(std::ranges::count(held, false));
     Require(constrained, "没有参与约束的控制点，检查点不会参与定基准");
     Require(observationCount >= unknownCount, "观测不足，无法确定所有点位分量");
 }
@@ -265,6 +272,8 @@ std::vector<HeldComponents> NetworkModel::Held() const
     std::vector<HeldComponents> held;
     for (const NetworkPoint& point : points)
         held.push_back(point.held);
+    if (assumedHeight >= 0)
+        held[assumedHeight][2] = true;
     return held;
 }
 

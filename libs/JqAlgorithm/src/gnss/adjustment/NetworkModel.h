@@ -54,6 +54,7 @@ struct NetworkModel {
     IndependentVectors independent;
     NetworkDatum datum;
     std::vector<NetworkPoint> points; // as in `network`
+    int assumedHeight = -1;           // the point that keeps its approximate one, if any
     int observationCount = 0;
     int unknownCount = 0;
 };

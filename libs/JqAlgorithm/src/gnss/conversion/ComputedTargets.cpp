@@ -3,12 +3,9 @@
 #include "ErrorText.h"
 #include "coordinates/TargetPlaneTransform.h"
 #include "gnss/LocalFrame.h"
-#include "gnss/ObservedNetwork.h"
 #include "gnss/adjustment/PlaneCoordinates.h"
 #include "gnss/conversion/CommonPointFit.h"
-#include "gnss/quality/ResultWarnings.h"
 
-#include <algorithm>
 #include <cmath>
 
 namespace JqAlgorithm::Gnss {
@@ -33,21 +30,6 @@ bool WasTyped(double value)
 {
     const double tenths = value * 1e4;
     return std::abs(tenths - std::round(tenths)) < 1e-3;
-}
-
-/// Unless fewer than `sufficient` others hold the network.
-void ReleaseComputed(std::span<ControlPoint> controls, const ObservedNetwork& network,
-                     bool ControlPoint::*held, TargetOrigin ControlPoint::*origin, int sufficient)
-{
-    const auto isComputed = [&](const ControlPoint& control) {
-        return control.*origin == TargetOrigin::Converted &&
-               control.source.starts_with(AddedControlSource);
-    };
-    const auto known = std::ranges::count_if(controls, [&](const ControlPoint& control) {
-        return control.*held && !isComputed(control) && network.Find(control.id) >= 0;
-    });
-    for (ControlPoint& control : controls)
-        control.*held &= known < sufficient || !isComputed(control);
 }
 
 } // namespace
@@ -79,17 +61,6 @@ void MarkGivenTarget(const ControlPoint& stored, ControlPoint& edited)
         edited.targetOrigin = TargetOrigin::Known;
     if (edited.target[2] != height)
         edited.targetHeightOrigin = TargetOrigin::Known;
-}
-
-std::vector<ControlPoint> ControlsOnPlane(const NetworkInput& input)
-{
-    std::vector<ControlPoint> controls(input.controls.begin(), input.controls.end());
-    const ObservedNetwork network(input.baselines);
-    ReleaseComputed(controls, network, &ControlPoint::targetHorizontal, &ControlPoint::targetOrigin,
-                    2);
-    ReleaseComputed(controls, network, &ControlPoint::targetVertical,
-                    &ControlPoint::targetHeightOrigin, 1);
-    return controls;
 }
 
 void RecogniseComputedTargets(Project& project)

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "gnss/Project.h"
-#include "gnss/adjustment/NetworkInput.h"
 
 // Targets of control points that were computed from the points' own coordinates.
 namespace JqAlgorithm::Gnss {
@@ -14,11 +13,6 @@ void RenewComputedTarget(JqDomain::Gnss::ControlPoint& control,
 /// What the user or a file has changed in a target is computed no longer.
 void MarkGivenTarget(const JqDomain::Gnss::ControlPoint& stored,
                      JqDomain::Gnss::ControlPoint& edited);
-
-/// The controls as a plane adjustment takes them. What was computed for a station is no better than
-/// the station's position, which may be metres off: it holds a network only where too little is
-/// known.
-std::vector<JqDomain::Gnss::ControlPoint> ControlsOnPlane(const NetworkInput& input);
 
 /// Marks the computed targets of a project from a document that doesn't tell them apart.
 void RecogniseComputedTargets(JqDomain::Gnss::Project& project);

@@ -2,6 +2,7 @@
 
 #include "gnss/LocalFrame.h"
 #include "gnss/ObservedNetwork.h"
+#include "gnss/adjustment/HoldingControls.h"
 
 namespace JqAlgorithm::Gnss {
 
@@ -109,7 +110,8 @@ ResultComparison CompareResults(const Project& project, const ComparisonDefiniti
     result.name = definition.name;
     result.twoDimensional = definition.right == Source::TwoDimensionalControl;
     const NameIndex rightPoints(right, &AdjustedPoint::name);
-    const NameIndex controls(project.controls, &ControlPoint::id);
+    const std::vector<ControlPoint> holding = HoldingControls(project);
+    const NameIndex controls(holding, &ControlPoint::id);
     for (const AdjustedPoint& point : left) {
         std::optional<ComparisonRow> row;
         if (result.twoDimensional)

@@ -4,6 +4,7 @@
 #include "gnss/LocalFrame.h"
 #include "gnss/ObservedNetwork.h"
 #include "gnss/adjustment/AdjustmentInput.h"
+#include "gnss/adjustment/HoldingControls.h"
 #include "gnss/screening/ControlScreening.h"
 #include "gnss/screening/SimilarityModel.h"
 
@@ -140,7 +141,10 @@ SevenParameterResult ComputeFreeNetworkSevenParameters(const Project& project,
                                                        const CancelCallback& cancel)
 {
     try {
-        return FitAndTransform(project, freeResult, cancel);
+        const std::vector<ControlPoint> controls = HoldingControls(project);
+        NetworkInput input = project;
+        input.controls = controls;
+        return FitAndTransform(input, freeResult, cancel);
     } catch (...) {
         SevenParameterResult result;
         MarkFailed(result, cancel, "已取消七参成果计算");
@@ -152,7 +156,7 @@ ControlScreeningResult ComputeControlResiduals(const Project& project, const Can
                                                const SharedQuality& previousQuality)
 {
     try {
-        const std::vector<ControlPoint> controls = WithAllScreened(project.controls);
+        const std::vector<ControlPoint> controls = WithAllScreened(HoldingControls(project));
         NetworkInput screened = project;
         screened.controls = controls;
         ScreeningInput input;

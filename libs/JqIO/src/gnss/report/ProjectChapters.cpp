@@ -1,7 +1,7 @@
 #include "gnss/report/ProjectChapters.h"
 
 #include "gnss/ObservedNetwork.h"
-#include "gnss/conversion/ComputedTargets.h"
+#include "gnss/adjustment/HoldingControls.h"
 #include "gnss/report/ReportPicture.h"
 #include "gnss/report/ReportTable.h"
 #include "gnss/report/ReportText.h"
@@ -136,13 +136,12 @@ std::string OverviewSection(const Project& project, const AdjustmentResult* resu
 
 std::string CoordinateSystemSection(const Project& project)
 {
-    const auto onPlane = JqAlgorithm::Gnss::ControlsOnPlane(project);
+    const auto holding = JqAlgorithm::Gnss::HoldingControls(project);
+    const Controls controls = ObservedControls(project, holding);
     return ReportSectionHeading("configuration", "坐标系统与已知控制点") +
            ReportHeading(3, "坐标系统") + ProjectionParagraphs(project) +
-           ReportHeading(3, "三维约束平差控制点") +
-           SpatialControlTable(ObservedControls(project, project.controls)) +
-           ReportHeading(3, "二维约束平差控制点") +
-           PlanarControlTable(ObservedControls(project, onPlane));
+           ReportHeading(3, "三维约束平差控制点") + SpatialControlTable(controls) +
+           ReportHeading(3, "二维约束平差控制点") + PlanarControlTable(controls);
 }
 
 } // namespace JqIO::Gnss

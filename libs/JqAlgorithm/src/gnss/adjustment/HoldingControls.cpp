@@ -1,0 +1,110 @@
+#include "gnss/adjustment/HoldingControls.h"
+
+#include "gnss/ObservedNetwork.h"
+#include "gnss/quality/ResultWarnings.h"
+#include "text/NameList.h"
+
+#include <map>
+
+namespace JqAlgorithm::Gnss {
+
+using namespace JqDomain::Gnss;
+
+namespace {
+
+/// Whoever gives a station's position a weight knows how good it is.
+bool HasComputedPosition(const ControlPoint& control)
+{
+    return control.source.starts_with(AddedControlSource) && IsAutomaticallyWeighted(control);
+}
+
+bool HasComputedPlane(const ControlPoint& control)
+{
+    return control.targetOrigin != TargetOrigin::Known;
+}
+
+bool HasComputedHeight(const ControlPoint& control)
+{
+    return control.targetHeightOrigin != TargetOrigin::Known;
+}
+
+bool HasTarget(const ControlPoint& control)
+{
+    return control.hasTarget;
+}
+
+struct Component {
+    const char* name;
+    bool ControlPoint::*held;
+    bool (*takesPart)(const ControlPoint&);
+    bool (*isComputed)(const ControlPoint&);
+};
+
+constexpr Component InSpace[] = {
+    {"经纬度", &ControlPoint::horizontal, IsConstraint, HasComputedPosition},
+    {"大地高", &ControlPoint::vertical, IsConstraint, HasComputedPosition},
+};
+constexpr Component OnPlane[] = {
+    {"目标平面坐标", &ControlPoint::targetHorizontal, HasTarget, HasComputedPlane},
+    {"目标高程", &ControlPoint::targetVertical, HasTarget, HasComputedHeight},
+};
+
+void LeaveToKnown(std::span<ControlPoint> controls, const ObservedNetwork& network,
+                  const Component& component)
+{
+    std::vector<ControlPoint*> computed;
+    bool hasKnown = false;
+    for (ControlPoint& control : controls) {
+        if (!(control.*component.held) || !component.takesPart(control) ||
+            network.Find(control.id) < 0)
+            continue;
+        if (component.isComputed(control))
+            computed.push_back(&control);
+        else
+            hasKnown = true;
+    }
+    for (ControlPoint* control : computed)
+        control->*component.held = !hasKnown;
+}
+
+} // namespace
+
+std::vector<ControlPoint> HoldingControls(const NetworkInput& input)
+{
+    std::vector<ControlPoint> controls(input.controls.begin(), input.controls.end());
+    const ObservedNetwork network(input.baselines);
+    for (const auto& components : {InSpace, OnPlane})
+        for (int i = 0; i < 2; ++i)
+            LeaveToKnown(controls, network, components[i]);
+    for (std::size_t i = 0; i < controls.size(); ++i) {
+        const bool holds = controls[i].horizontal || controls[i].vertical;
+        if (!holds && (input.controls[i].horizontal || input.controls[i].vertical))
+            controls[i].use = ControlPointUse::Excluded;
+    }
+    return controls;
+}
+
+std::vector<std::string> DescribeReleasedControls(std::span<const ControlPoint> given,
+                                                  std::span<const ControlPoint> holding,
+                                                  AdjustmentMode mode)
+{
+    std::vector<std::string> notes;
+    if (mode == AdjustmentMode::Free)
+        return notes;
+    std::map<std::string, std::vector<std::string>> names; // by what they don't hold
+    for (std::size_t i = 0; i < given.size(); ++i) {
+        std::string released;
+        for (const auto& [name, held, takesPart, isComputed] :
+             mode == AdjustmentMode::TwoDimensional ? OnPlane : InSpace)
+            if (given[i].*held != holding[i].*held)
+                released += (released.empty() ? "" : "和") + std::string(name);
+        if (!released.empty())
+            names[released].push_back(given[i].id);
+    }
+    for (const auto& [released, points] : names)
+        notes.push_back("控制点 " + JqShared::ListNames(points, "点") + " 的" + released +
+                        "由程序算出，网中另有已知值，不参与约束");
+    return notes;
+}
+
+} // namespace JqAlgorithm::Gnss
