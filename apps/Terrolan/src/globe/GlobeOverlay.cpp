@@ -67,7 +67,8 @@ double AngleBetween(const osg::Vec3d& a, const osg::Vec3d& b)
     return std::atan2((a ^ b).length(), a * b);
 }
 
-osg::Vec3d Draped(const GlobeGround& ground, const osg::Vec3d& up, double height)
+osg::Vec3d Draped(const GlobeGround& ground, const osg::Vec3d& up, double height,
+                  bool isAboveGround)
 {
     if (ground.terrain.valid()) {
         const double longitudeRad = std::atan2(up.y(), up.x());
@@ -75,9 +76,11 @@ osg::Vec3d Draped(const GlobeGround& ground, const osg::Vec3d& up, double height
         const double terrain = ground.terrain->heightAt(osg::RadiansToDegrees(longitudeRad),
                                                         osg::RadiansToDegrees(latitudeRad));
         const auto model = ground.models.valid() ? ModelHeightAt(*ground.models, up) : std::nullopt;
-        if (model && height == 0) // it has none of its own
+        if (isAboveGround)
+            height += std::max(model.value_or(terrain), terrain);
+        else if (model && height == 0) // it has none of its own
             height = *model;
-        const bool isBare = terrain == 0 && !model;
+        const bool isBare = terrain == 0 && !model && !isAboveGround;
         height = isBare ? 0 : std::max(height, terrain);
     }
     return Globe::AlongNormal(up, height + Lift);
@@ -94,13 +97,25 @@ osg::Vec3d CentreOf(std::span<const osg::Vec3d> positions)
 /// Collects lines and markers, and makes one geometry of them.
 class OverlayShapes {
 public:
+    void add(const GlobeFeatures& features, bool areAboveGround)
+    {
+        m_areAboveGround = areAboveGround;
+        for (const Polyline& line : features.polylines)
+            addLine(line, PolylineColor);
+        for (const Polyline& ring : features.rings)
+            addLine(ring, RingColor, true);
+        for (const osg::Vec3d& point : features.points)
+            addMarker(point, PointColor);
+    }
+
     void addLine(Polyline line, const osg::Vec4f& color, bool closed = false)
     {
         std::erase_if(line, std::not_fn(IsOnEarth));
         if (closed && line.size() > 2 && line.front() != line.back())
             line.push_back(line.front());
         for (std::size_t i = 1; i < line.size(); ++i) {
-            Segment segment{UpAt(line[i - 1]), UpAt(line[i]), line[i - 1].z(), line[i].z(), color};
+            Segment segment{UpAt(line[i - 1]), UpAt(line[i]), line[i - 1].z(),
+                            line[i].z(),       color,         m_areAboveGround};
             segment.angleRad = AngleBetween(segment.from, segment.to);
             m_length += segment.angleRad * Globe::EquatorRadius;
             m_segments.push_back(segment);
@@ -110,7 +125,7 @@ public:
     void addMarker(const osg::Vec3d& place, const osg::Vec4f& color)
     {
         if (IsOnEarth(place))
-            m_markers.emplace_back(place, color);
+            m_markers.push_back({place, color, m_areAboveGround});
     }
 
     void buildInto(osg::MatrixTransform& root, const GlobeGround& ground) const
@@ -122,8 +137,8 @@ public:
             colors->resize(world.size(), segment.color);
         }
         const std::size_t lineVertices = world.size();
-        for (const auto& [place, color] : m_markers) {
-            world.push_back(Draped(ground, UpAt(place), place.z()));
+        for (const auto& [place, color, isAboveGround] : m_markers) {
+            world.push_back(Draped(ground, UpAt(place), place.z(), isAboveGround));
             colors->push_back(color);
         }
 
@@ -161,7 +176,13 @@ private:
         double fromHeight;
         double toHeight;
         osg::Vec4f color;
+        bool isAboveGround;
         double angleRad = 0;
+    };
+    struct Marker {
+        osg::Vec3d place;
+        osg::Vec4f color;
+        bool isAboveGround;
     };
 
     /// Appends pairs of vertices along the great circle.
@@ -172,20 +193,24 @@ private:
         const int pieces = int(segment.angleRad * Globe::EquatorRadius / piece) + 1;
         osg::Vec3d onwards = (segment.from ^ segment.to) ^ segment.from;
         onwards.normalize();
-        osg::Vec3d last = Draped(ground, segment.from, segment.fromHeight);
+        const auto draped = [&](const osg::Vec3d& up, double height) {
+            return Draped(ground, up, height, segment.isAboveGround);
+        };
+        osg::Vec3d last = draped(segment.from, segment.fromHeight);
         for (int i = 1; i <= pieces; ++i) {
             const double share = double(i) / pieces;
             const osg::Vec3d up = segment.from * std::cos(share * segment.angleRad) +
                                   onwards * std::sin(share * segment.angleRad);
             world.push_back(last);
-            last = Draped(ground, up, std::lerp(segment.fromHeight, segment.toHeight, share));
+            last = draped(up, std::lerp(segment.fromHeight, segment.toHeight, share));
             world.push_back(last);
         }
     }
 
     std::vector<Segment> m_segments;
-    std::vector<std::pair<osg::Vec3d, osg::Vec4f>> m_markers;
+    std::vector<Marker> m_markers;
     double m_length = 0;
+    bool m_areAboveGround = false;
 };
 
 } // namespace
@@ -227,13 +252,12 @@ void GlobeOverlay::setModels(osg::Group* models)
 void GlobeOverlay::setData(GlobeOverlayData data)
 {
     const GlobeOverlayData before = std::exchange(m_data, std::move(data));
-    if (before.points != m_data.points || before.polylines != m_data.polylines ||
-        before.rings != m_data.rings)
+    if (before.features != m_data.features || before.aboveGround != m_data.aboveGround) {
         buildFeatures();
+        buildLabels();
+    }
     if (before.drawingPath != m_data.drawingPath)
         buildDrawingPath();
-    if (before.labels != m_data.labels)
-        buildLabels();
 }
 
 void GlobeOverlay::setCursor(const OverlayCursor& cursor)
@@ -245,12 +269,8 @@ void GlobeOverlay::setCursor(const OverlayCursor& cursor)
 void GlobeOverlay::buildFeatures()
 {
     OverlayShapes shapes;
-    for (const Polyline& line : m_data.polylines)
-        shapes.addLine(line, PolylineColor);
-    for (const Polyline& ring : m_data.rings)
-        shapes.addLine(ring, RingColor, true);
-    for (const osg::Vec3d& point : m_data.points)
-        shapes.addMarker(point, PointColor);
+    shapes.add(m_data.features, false);
+    shapes.add(m_data.aboveGround, true);
     shapes.buildInto(*m_featureRoot, m_ground);
 }
 
@@ -273,13 +293,16 @@ void GlobeOverlay::buildLabels()
 {
     m_labelRoot->removeChildren(0, m_labelRoot->getNumChildren());
     m_labelPlaces.clear();
-    for (const ConstraintLabel& label : m_data.labels) {
-        if (label.text.empty() || !IsOnEarth(label.position))
-            continue;
-        const osg::ref_ptr text = MakeLabel(label.text);
-        text->setDataVariance(osg::Object::STATIC);
-        m_labelRoot->addChild(text);
-        m_labelPlaces.push_back(label.position);
+    for (const bool areAboveGround : {false, true}) {
+        for (const auto& [name, position] :
+             (areAboveGround ? m_data.aboveGround : m_data.features).labels) {
+            if (name.empty() || !IsOnEarth(position))
+                continue;
+            const osg::ref_ptr text = MakeLabel(name);
+            text->setDataVariance(osg::Object::STATIC);
+            m_labelRoot->addChild(text);
+            m_labelPlaces.push_back({position, areAboveGround});
+        }
     }
     placeLabels();
 }
@@ -287,8 +310,8 @@ void GlobeOverlay::buildLabels()
 void GlobeOverlay::placeLabels()
 {
     std::vector<osg::Vec3d> world;
-    for (const osg::Vec3d& place : m_labelPlaces)
-        world.push_back(Draped(m_ground, UpAt(place), place.z()));
+    for (const auto& [place, isAboveGround] : m_labelPlaces)
+        world.push_back(Draped(m_ground, UpAt(place), place.z(), isAboveGround));
     const osg::Vec3d centre = CentreOf(world);
     m_labelRoot->setMatrix(osg::Matrixd::translate(centre));
     for (std::size_t i = 0; i < world.size(); ++i)
@@ -330,7 +353,7 @@ void GlobeOverlay::hideLabelsBehindHorizon(const osg::Vec3d& eye)
     for (std::size_t i = 0; i < m_labelPlaces.size(); ++i) {
         auto* text = static_cast<osgText::Text*>(m_labelRoot->getChild(i));
         const bool inSight = (centre + text->getPosition() - eye).length() <=
-                             sight + Globe::HorizonDistance(m_labelPlaces[i].z());
+                             sight + Globe::HorizonDistance(m_labelPlaces[i].position.z());
         SetNodeVisible(*text, inSight);
     }
 }

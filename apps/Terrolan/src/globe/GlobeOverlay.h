@@ -11,12 +11,20 @@ namespace Terrolan {
 
 /// The vector features on the globe. Positions are longitude, latitude and height; those that
 /// aren't on the earth are left out.
-struct GlobeOverlayData {
+struct GlobeFeatures {
     std::vector<osg::Vec3d> points;
     std::vector<Polyline> polylines;
     /// The last vertex is joined to the first.
     std::vector<Polyline> rings;
     std::vector<ConstraintLabel> labels;
+
+    bool operator==(const GlobeFeatures&) const = default;
+};
+
+struct GlobeOverlayData {
+    GlobeFeatures features;
+    /// Their heights count from the ground or model below them.
+    GlobeFeatures aboveGround;
     Polyline drawingPath;
 };
 
@@ -28,9 +36,10 @@ struct GlobeGround {
 
 /// Draws them 2 m above their own height or the loaded ground, whichever is higher, with the lines
 /// following the ground. What has no height lies on a model that is there. Where the globe is bare,
-/// with neither heights nor a model, all lie on it: a flight over a plateau would else be seen far
-/// beside its place. Features, labels, drawing path and cursor are each rebuilt only when they have
-/// changed, or, at most twice a second, when the ground has. Picks don't see the overlay.
+/// with neither heights nor a model, absolute heights count for nothing: a flight over a plateau
+/// would else be seen far beside its place. Features, labels, drawing path and cursor are each
+/// rebuilt only when they have changed, or, at most twice a second, when the ground has. Picks
+/// don't see the overlay.
 class GlobeOverlay : public osg::Group {
 public:
     GlobeOverlay();
@@ -67,8 +76,12 @@ private:
     osg::ref_ptr<osg::MatrixTransform> m_pathRoot = new osg::MatrixTransform;
     osg::ref_ptr<osg::MatrixTransform> m_cursorRoot = new osg::MatrixTransform;
     osg::ref_ptr<osg::MatrixTransform> m_labelRoot = new osg::MatrixTransform;
+    struct LabelPlace {
+        osg::Vec3d position;
+        bool isAboveGround;
+    };
     /// For each child of the label root.
-    std::vector<osg::Vec3d> m_labelPlaces;
+    std::vector<LabelPlace> m_labelPlaces;
 };
 
 } // namespace Terrolan

@@ -244,13 +244,21 @@ void KmlController::showKmlLayerProperties(const QString& id)
 void KmlController::updateOverlay(ViewKind view)
 {
     std::vector<KmlShapes> shown;
-    for (const KmlLayer& layer : m_layers)
-        if (layer.view == view && layer.visible)
-            shown.push_back(CollectKmlShapes(layer.id, placedFeatures(layer)));
+    for (const KmlLayer& layer : m_layers) {
+        if (layer.view != view || !layer.visible)
+            continue;
+        std::vector<KmlFeature> features = placedFeatures(layer);
+        const auto aboveGround = std::ranges::stable_partition(features, [&](const auto& feature) {
+            return view != ViewKind::Globe || feature.heights != KmlHeights::AboveGround;
+        });
+        shown.push_back(CollectKmlShapes(layer.id, {features.begin(), aboveGround.begin()}));
+        shown.push_back(CollectKmlShapes(layer.id, aboveGround));
+        shown.back().areAboveGround = true;
+    }
     m_overlays.setKml(view, std::move(shown));
 }
 
-/// The globe's overlay lifts everything onto the ground, and the planar view needs no heights.
+/// The globe's overlay finds the ground by itself, and the planar view needs no heights.
 std::vector<KmlFeature> KmlController::placedFeatures(const KmlLayer& layer) const
 {
     std::vector<KmlFeature> features = layer.content.features;

@@ -136,14 +136,16 @@ void VectorOverlays::refreshGlobe()
 {
     GlobeOverlayData data;
     for (const KmlShapes& layer : m_kml[ViewKind::Globe]) {
-        Append(data.polylines, layer.lines);
-        Append(data.rings, layer.rings);
-        Append(data.points, layer.points);
-        Append(data.labels, layer.labels);
+        GlobeFeatures& features = layer.areAboveGround ? data.aboveGround : data.features;
+        Append(features.polylines, layer.lines);
+        Append(features.rings, layer.rings);
+        Append(features.points, layer.points);
+        Append(features.labels, layer.labels);
     }
     const DrawnShapes& drawn = m_drawn[ViewKind::Globe];
     for (const DrawnShapes::Line& line : drawn.lines)
-        (IsGlobeRing(line.vertices) ? data.rings : data.polylines).push_back(line.vertices);
+        (IsGlobeRing(line.vertices) ? data.features.rings : data.features.polylines)
+            .push_back(line.vertices);
     data.drawingPath = drawn.preview;
     m_globe.scene().setConstraintLines(std::move(data));
     m_context.views.window(ViewKind::Globe)->update();

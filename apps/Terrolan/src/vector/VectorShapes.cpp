@@ -58,8 +58,7 @@ Polyline ToOverlayLine(std::span<const JqDomain::CoordinatePoint> vertices)
     return line;
 }
 
-KmlShapes CollectKmlShapes(const QString& layerId,
-                           const std::vector<JqDomain::KmlFeature>& features)
+KmlShapes CollectKmlShapes(const QString& layerId, std::span<const JqDomain::KmlFeature> features)
 {
     KmlShapes shapes;
     shapes.layerId = layerId;

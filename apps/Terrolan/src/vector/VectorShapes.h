@@ -11,9 +11,10 @@ namespace Terrolan {
 
 Polyline ToOverlayLine(std::span<const JqDomain::CoordinatePoint> vertices);
 
-/// What a view draws of one KML layer.
+/// What a view draws of one KML layer, or of its part whose heights count from the ground.
 struct KmlShapes {
     QString layerId;
+    bool areAboveGround = false;
     std::vector<Polyline> lines;
     std::vector<Polyline> rings;
     std::vector<osg::Vec3d> points;
@@ -21,8 +22,7 @@ struct KmlShapes {
 };
 
 /// Every point gets a label; a line or polygon only when it has a name of its own.
-KmlShapes CollectKmlShapes(const QString& layerId,
-                           const std::vector<JqDomain::KmlFeature>& features);
+KmlShapes CollectKmlShapes(const QString& layerId, std::span<const JqDomain::KmlFeature> features);
 
 /// What a view draws of the user's own lines.
 struct DrawnShapes {

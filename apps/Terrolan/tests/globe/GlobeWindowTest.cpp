@@ -339,10 +339,10 @@ TEST_F(GlobeWindow, TheOverlayLiesOnTheTerrainAndIsNotPicked)
     };
     const std::vector<osg::Vec3d> longLine = {at(-3, 0.005), at(3, -0.07)};
     scene.setConstraintLines(
-        {.points = {at(0, 0), {500000, 3400000, 0}},
-         .polylines = {longLine},
-         .rings = {{at(-0.01, -0.005), at(0.01, -0.005), at(0, 0.008)}},
-         .labels = {{"Point 1", at(0, 0.002)}, {"Far side", {-63.6, -39.9, 0}}},
+        {.features = {.points = {at(0, 0), {500000, 3400000, 0}},
+                      .polylines = {longLine},
+                      .rings = {{at(-0.01, -0.005), at(0.01, -0.005), at(0, 0.008)}},
+                      .labels = {{"Point 1", at(0, 0.002)}, {"Far side", {-63.6, -39.9, 0}}}},
          .drawingPath = {at(-0.015, 0), at(-0.015, 0.005)}});
     scene.setConstraintCursor(at(0.015, 0), true);
     scene.mapNode()->map().addLayer(std::make_shared<Mountains>());
@@ -361,7 +361,7 @@ TEST_F(GlobeWindow, TheOverlayLiesOnTheTerrainAndIsNotPicked)
 
     // The middle of a line of 500 km, whose chord lies 5 km deep. A name's outline would hide a
     // bit.
-    scene.setConstraintLines({.polylines = {longLine}});
+    scene.setConstraintLines({.features = {.polylines = {longLine}}});
     const GeoPoint middle = *Globe::ToGeographic(Globe::AlongNormal(
         (Globe::UpAt(113.391234, 39.912654) + Globe::UpAt(119.391234, 39.837654)) / 2, 0));
     QSet<int> columns;
@@ -374,8 +374,8 @@ TEST_F(GlobeWindow, AFeatureOnTheFarSideNeitherShowsNorCutsTheGroundAway)
 {
     const osg::Vec3d opposite(Mark.longitude - 180, -Mark.latitude, 0);
     const QImage bare[] = {look(Mark, 5), look(Mark, 3e7)};
-    scene.setConstraintLines(
-        {.points = {opposite, {Mark.longitude + 170, 0, 0}}, .labels = {{"Far side", opposite}}});
+    scene.setConstraintLines({.features = {.points = {opposite, {Mark.longitude + 170, 0, 0}},
+                                           .labels = {{"Far side", opposite}}}});
     EXPECT_TRUE(look(Mark, 5) == bare[0]);
     EXPECT_TRUE(look(Mark, 3e7) == bare[1]);
 }
@@ -408,7 +408,7 @@ TEST_F(GlobeWindow, WhatHasNoHeightLiesOnAModel)
     model->addChild(new osg::ShapeDrawable(new osg::Box({}, 100, 100, 20)));
     window.modelRoot().addChild(model);
     scene.setModels(window.modelRoot());
-    scene.setConstraintLines({.points = {{100, 30, 0}}});
+    scene.setConstraintLines({.features = {.points = {{100, 30, 0}}}});
     const auto point = [&] {
         return CentreOf(PixelsOf(look({100, 30, 1212}, 300, -45), QColor::fromRgbF(0, 0.85, 1)));
     };
@@ -418,6 +418,8 @@ TEST_F(GlobeWindow, WhatHasNoHeightLiesOnAModel)
     model->addChild(new osg::ShapeDrawable(new osg::Box({0, 0, 50}, 100, 100, 20)));
     scene.setModels(window.modelRoot());
     EXPECT_NEAR(point().y(), project({100, 30, 1262}).y(), 2);
+    scene.setConstraintLines({.aboveGround = {.points = {{100, 30, 10}}}});
+    EXPECT_NEAR(point().y(), project({100, 30, 1272}).y(), 2);
 }
 
 TEST_F(GlobeWindow, LevelAndNearestDistanceFollowWindowAndImagery)

@@ -318,11 +318,12 @@ TEST(KmlRecommendation, IsTheZoneOfTheDataInsideChina)
 TEST(KmlLabels, StandHalfwayAlongALineAndInTheMiddleOfAPolygon)
 {
     const KmlShapes shapes = CollectKmlShapes(
-        "id", {{"", "路", KmlGeometryKind::Line, {{{0, 0}, {2, 0}, {2, 8}}}},
-               {"folder", "", KmlGeometryKind::Line, {{{0, 0}, {1, 1}}}},
-               {"", "田", KmlGeometryKind::Polygon, {{{0, 0}, {6, 0}, {0, 3}, {0, 0}}}},
-               {"folder", "", KmlGeometryKind::Point, {{{5, 5}}}},
-               {"", "桩", KmlGeometryKind::Point, {{{7, 7}}}}});
+        "id", std::vector<JqDomain::KmlFeature>{
+                  {"", "路", KmlGeometryKind::Line, {{{0, 0}, {2, 0}, {2, 8}}}},
+                  {"folder", "", KmlGeometryKind::Line, {{{0, 0}, {1, 1}}}},
+                  {"", "田", KmlGeometryKind::Polygon, {{{0, 0}, {6, 0}, {0, 3}, {0, 0}}}},
+                  {"folder", "", KmlGeometryKind::Point, {{{5, 5}}}},
+                  {"", "桩", KmlGeometryKind::Point, {{{7, 7}}}}});
     EXPECT_THAT(shapes.labels,
                 ElementsAre(ConstraintLabel{"路", {2, 3, 0}}, ConstraintLabel{"田", {2, 1, 0}},
                             ConstraintLabel{"桩", {7, 7, 0}}));
