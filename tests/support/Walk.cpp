@@ -156,6 +156,16 @@ bool Walk::agreesTo(const QString&)
     return !oneIn(5);
 }
 
+bool Walk::goesOn(bool isAtStake, const std::function<void()>& command, std::source_location place)
+{
+    m_asked = false;
+    command();
+    if (m_asked != isAtStake)
+        ADD_FAILURE_AT(place.file_name(), int(place.line()))
+            << (m_asked ? "A question where nothing is at stake" : "A loss without a question");
+    return !m_asked || m_agreed;
+}
+
 void Walk::note(const QString& text)
 {
     if (!text.isEmpty())
@@ -180,6 +190,8 @@ void Walk::tellQuestions()
 QAbstractButton* Walk::answerTo(QMessageBox& box)
 {
     const bool agrees = agreesTo(box.text());
+    m_asked = true;
+    m_agreed = agrees;
     QAbstractButton* chosen = nullptr;
     for (auto* button : box.buttons()) {
         const auto role = box.buttonRole(button);

@@ -57,6 +57,9 @@ protected:
     virtual void check() = 0;
     /// Mostly yes.
     virtual bool agreesTo(const QString& question);
+    /// Runs a command that must ask just when something is at stake. Whether it went on.
+    bool goesOn(bool isAtStake, const std::function<void()>& command,
+                std::source_location place = std::source_location::current());
 
     std::size_t pick(std::size_t count) { return m_random() % count; }
     bool oneIn(int count) { return pick(count) == 0; }
@@ -98,6 +101,7 @@ private:
     qsizetype m_boxesTold = 0;
     int m_weights = 0;
     int m_compared = 0;
+    bool m_asked = false, m_agreed = false;
 };
 
 struct WalkPlan {

@@ -53,12 +53,6 @@ private:
 
     void TestBody() override {}
 
-    bool agreesTo(const QString& question) override
-    {
-        asked = true;
-        return agreed = Walk::agreesTo(question);
-    }
-
     void write(Sortie& sortie)
     {
         note(sortie.folder);
@@ -81,17 +75,17 @@ private:
 
     void load()
     {
-        asked = false;
         answers.choose(project.path());
-        press(*dialog, "选择目录...");
-        finish();
+        const bool isPackedAnew = goesOn(isOutdated && isPacked, [this] {
+            press(*dialog, "选择目录...");
+            finish();
+        });
         ASSERT_TRUE(showsText(*dialog, "JLAS 已加载：2 个 LAS"));
-        EXPECT_EQ(asked, isOutdated && isPacked);
-        if (!asked || agreed)
+        if (isPackedAnew)
             for (Sortie& sortie : sorties)
                 sortie.loaded = sortie.onDisk;
         analysed.reset();
-        isOutdated = asked && !agreed;
+        isOutdated = !isPackedAnew;
         isPacked = true;
     }
 
@@ -143,7 +137,7 @@ private:
     Sortie sorties[2] = {{"上午", 100000}, {"下午", 200000}};
     std::optional<Offsets> analysed;
     QString analysedName;
-    bool isPacked = false, isOutdated = false, asked = false, agreed = false;
+    bool isPacked = false, isOutdated = false;
     int writes = 0;
 };
 

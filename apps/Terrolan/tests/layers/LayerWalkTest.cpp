@@ -1,3 +1,4 @@
+#include "../LayerMoves.h"
 #include "../planar/PlanarPictures.h"
 #include "ModalAnswers.h"
 #include "Walk.h"
@@ -230,18 +231,12 @@ private:
         Layer* layer = anyLayer();
         if (!layer)
             return;
-        const auto category = layersOf(layer->source->kind);
-        Layer *first = &category.front(), *last = &category.back();
-        if (first == last)
-            return;
-        const bool up = layer == last || (layer != first && oneIn(2)), far = oneIn(2);
-        const QString command = up ? (far ? "置顶" : "向上") : (far ? "置底" : "向下");
+        const QTreeWidgetItem& moved = item(*layer);
+        const QString command =
+            MoveInCategory<Layer>(layersOf(layer->source->kind), layer, oneIn(2), oneIn(2));
         note(command);
-        chooseInMenus(item(*layer), {command});
-        if (up)
-            std::rotate(far ? first : layer - 1, layer, layer + 1);
-        else
-            std::rotate(layer, layer + 1, far ? last + 1 : layer + 2);
+        if (!command.isEmpty())
+            chooseInMenus(moved, {command});
     }
 
     void changeCategory()

@@ -79,12 +79,6 @@ public:
 private:
     void TestBody() override {}
 
-    bool agreesTo(const QString& question) override
-    {
-        asked = true;
-        return agreed = Walk::agreesTo(question);
-    }
-
     // Flights
 
     EastNorth local(EastNorth place) const
@@ -159,11 +153,8 @@ private:
 
     void recognise()
     {
-        asked = false;
         answers.choose(flights.path());
-        run(Command::ChooseMergeDirectory);
-        EXPECT_EQ(asked, corrected);
-        if (asked && !agreed)
+        if (!goesOn(corrected, [this] { run(Command::ChooseMergeDirectory); }))
             return;
         finish();
         ASSERT_TRUE(showsText(merging().panel(), "分界多边形已生成，可在二维视图中编辑。"));
@@ -350,7 +341,7 @@ private:
     std::vector<Flight> recognised;
     MergeBoundaryEditor::Polygons polygons;
     int merges = 0;
-    bool corrected = false, asked = false, agreed = false;
+    bool corrected = false;
 };
 
 TEST(MergeWalk, EveryPointIsThereAndEachPlaceHasOneOwner)

@@ -52,13 +52,6 @@ private:
 
     void TestBody() override {}
 
-    bool agreesTo(const QString& question) override
-    {
-        asked = true;
-        agreed = Walk::agreesTo(question);
-        return agreed;
-    }
-
     Line* anyLine()
     {
         if (lines.empty() || drawing)
@@ -151,17 +144,9 @@ private:
     {
         if (!drawing)
             return;
-        expectQuestion(drawing->points.size() > 1 && !isSaved(*drawing),
-                       [&] { press(Qt::Key_Escape); });
-        if (!asked || agreed)
+        if (goesOn(drawing->points.size() > 1 && !isSaved(*drawing),
+                   [&] { press(Qt::Key_Escape); }))
             drawing.reset();
-    }
-
-    void expectQuestion(bool needed, const std::function<void()>& work)
-    {
-        asked = false;
-        work();
-        EXPECT_EQ(asked, needed) << "Only what would be lost is asked about";
     }
 
     // Editing
@@ -260,8 +245,7 @@ private:
         const bool loses =
             !std::ranges::all_of(lines, [this](const Line& line) { return isSaved(line); }) ||
             (drawing && drawing->points.size() > 1 && !isSaved(*drawing));
-        expectQuestion(loses, [this] { run(Command::ClearDrawing); });
-        if (!asked || agreed) {
+        if (goesOn(loses, [this] { run(Command::ClearDrawing); })) {
             lines.clear();
             drawing.reset();
         }
@@ -307,7 +291,6 @@ private:
     std::vector<Line> lines, inFile;
     std::optional<Line> drawing;
     int lastId = 0;
-    bool asked = false, agreed = false;
 };
 
 TEST(DrawingWalk, WhatWasDrawnIsShownAndSaved)

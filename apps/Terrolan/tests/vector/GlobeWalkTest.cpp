@@ -1,0 +1,586 @@
+#include "../LayerMoves.h"
+#include "VectorTest.h"
+#include "Walk.h"
+#include "coordinates/ProjReference.h"
+
+#include <QLineEdit>
+
+using namespace Terrolan;
+using namespace JqTest;
+
+namespace {
+
+/// Places are thousandths of a degree east and north of a corner.
+constexpr double West = 103, South = 31, Unit = 0.001;
+const QPointF Places[] = {{1, 1}, {3, 1}, {5, 1}, {1, 3}, {3, 3}, {5, 3}, {1, 5}, {3, 5}, {5, 5}};
+
+/// A sloping piece of terrain, which may have a hole.
+struct Package {
+    QString name;
+    QRectF area;
+    double height = 0;
+    QRectF hole;
+    bool isAway = false; // with its disk
+
+    double heightAt(QPointF at) const { return height + 8 * (at.x() - at.y()); }
+    bool covers(QPointF at) const { return area.contains(at) && !hole.contains(at); }
+};
+
+/// What a KML file draws: each file has a row of the places, and a kind, to itself.
+struct Mark {
+    int place = 0;
+    double height = 0;
+    QString heightMode; // empty for a mark on the ground
+
+    /// On the globe, where an absolute height needs ground to be compared with.
+    double heightOver(double ground) const
+    {
+        if (heightMode != "absolute")
+            return ground + height;
+        return ground == 0 ? 0 : std::max(height, ground);
+    }
+};
+
+struct KmlFile {
+    QString name;
+    int row;
+    Mark mark;
+};
+
+/// The plane of the projected views, as PROJ has it.
+const std::string ToPlane = "+step +proj=tmerc +lon_0=102 +x_0=500000 " + Reference::Cgcs2000;
+
+osg::Vec3d InPlane(QPointF at)
+{
+    static const Reference toPlane(Reference::FromDegrees + ToPlane);
+    const auto place = toPlane({South + at.y() * Unit, West + at.x() * Unit, 0});
+    return {place.x, place.y, 0};
+}
+
+QPointF FromPlane(double east, double north)
+{
+    static const Reference fromPlane("+step +inv " + ToPlane.substr(6) +
+                                     "+step +proj=unitconvert +xy_in=rad +xy_out=deg");
+    const auto place = fromPlane({east, north, 0});
+    return {(place.x - West) / Unit, (place.y - South) / Unit};
+}
+
+struct TerrainLayer {
+    Package* package;
+    bool visible = true;
+    bool isServed = true;
+};
+
+struct MarkLayer {
+    KmlFile* file;
+    ViewKind view;
+    QString id;
+    Mark mark; // as the file had it when it was read
+    bool visible = true;
+};
+
+/// Terrain is converted, loaded, stacked, hidden and converted again, and KML files come and go in
+/// the globe and the plane, over several starts of the program. The ground must have the height of
+/// the highest package there, and each mark must lie where its file says, on that ground.
+class GlobeDay : public VectorTest, public Walk {
+    using enum ViewKind;
+
+public:
+    explicit GlobeDay(unsigned) : Walk(&answers)
+    {
+        SetUp();
+        context().window.resize(700, 560);
+        for (Package& package : packages)
+            convert(package);
+        for (KmlFile& file : files)
+            write(file);
+        loadTerrain(packages[0]);
+        loadMarks(files[0], Globe);
+        step("加载地形", 5, [this] { loadTerrain(packages[pick(3)]); });
+        step("重新转换地形", 3, [this] { reconvert(); });
+        step("加载 KML", 6, [this] {
+            loadMarks(files[pick(3)], std::array{Planar, Projected, Globe, Globe}[pick(4)]);
+        });
+        step("改正 KML", 3, [this] { correct(); });
+        step("重新加载 KML", 3, [this] { reload(); });
+        step("显示或隐藏地形", 4, [this] { toggleTerrain(); });
+        step("显示或隐藏 KML", 3, [this] { toggleMarks(); });
+        step("调整地形顺序", 4, [this] { moveTerrain(); });
+        step("删除地形", 2, [this] { removeTerrain(); });
+        step("删除 KML", 2, [this] { removeMarks(); });
+        step("缩放至图层", [this] { zoom(); });
+        step("看一眼平面", [this] { context().views.setCurrentView(Planar); });
+        step("换个角度", 2, [this] {
+            range = any(std::array{1200., 1800.});
+            pitch = any(std::array{-90., -75.});
+        });
+        step("加载地表", 2, [this] { loadSurface(); });
+        step("显示或隐藏地表", [this] { toggleSurface(); });
+        step("拔下或接上磁盘", [this] { unplug(); });
+        step("重新启动", 2, [this] { startAgain(); });
+    }
+    ~GlobeDay() override
+    {
+        window.reset();
+        TearDown();
+    }
+
+private:
+    void TestBody() override {}
+
+    // Files
+
+    /// In degrees or in the plane.
+    void writeSurface(const Package& package, bool isPlane) const
+    {
+        const osg::Vec3d north = InPlane(package.area.bottomLeft()),
+                         south = InPlane(package.area.topLeft());
+        const double pixel = isPlane ? 2 : 0.02 * Unit;
+        const double left =
+            isPlane ? std::min(north.x(), south.x()) : West + package.area.left() * Unit;
+        const double top = isPlane ? north.y() + 10 : South + package.area.bottom() * Unit;
+        TestRaster{.width = int(std::lround(package.area.width() * 50)),
+                   .height = int(std::lround(package.area.height() * 60)),
+                   .bands = 1,
+                   .type = GDT_Float32,
+                   .geoTransform = {left, pixel, 0, top, 0, -pixel},
+                   .epsg = isPlane ? 4543 : 4326,
+                   .noData = -1,
+                   .value =
+                       [&](int column, int row, int) {
+                           const double x = left + pixel * (column + 0.5);
+                           const double y = top - pixel * (row + 0.5);
+                           const QPointF at =
+                               isPlane ? FromPlane(x, y) : QPointF(x - West, y - South) / Unit;
+                           return package.covers(at) ? package.heightAt(at) : -1;
+                       }}
+            .Write(home.utf8Path(package.name + ".tif"));
+    }
+
+    void convert(Package& package)
+    {
+        package.height = 100 + 20 * double(pick(8));
+        const bool isPlane = oneIn(2);
+        note(package.name + ' ' + QString::number(package.height) +
+             (isPlane ? " 平面" : " 经纬度"));
+        writeSurface(package, isPlane);
+        answers.inDialog([&](QDialog& dialog) {
+            answers.choose(home.path(package.name + ".tif"));
+            pressBeside(dialog, "源 tif：");
+            selectEntry(dialog, "输出用途：", "三维地球地形（经纬度分层）");
+            if (QFile::exists(pathOf(package)))
+                answers.answer(QMessageBox::Yes);
+            press(dialog, "开始转换");
+            EXPECT_TRUE(waitUntil([&] { return button(dialog, "关闭")->isEnabled(); }));
+            EXPECT_TRUE(showsText(dialog, "转换完成"));
+            press(dialog, "关闭");
+        });
+        run(Command::ConvertTerrain);
+        const auto shown = std::ranges::find(terrain, &package, &TerrainLayer::package);
+        const bool isShown = shown != terrain.end() && shown->visible;
+        EXPECT_TRUE(waitUntil(
+            [&] { return !isShown || !globe().scene().isLocalJqtOutdated(pathOf(package)); }));
+    }
+
+    void write(KmlFile& file)
+    {
+        file.mark.place = 3 * file.row + int(pick(3));
+        file.mark.heightMode = QStringList{"", "absolute", "relativeToGround"}[pick(3)];
+        file.mark.height = std::map<QString, double>{
+            {"absolute", 450}, {"relativeToGround", 60}}[file.mark.heightMode];
+        note(file.name + QString(" (%1) %2").arg(file.mark.place).arg(file.mark.heightMode));
+        const QString geometry = QStringList{
+            "<Point>%1<coordinates>%2</coordinates></Point>",
+            "<LineString>%1<coordinates>%2 %3</coordinates></LineString>",
+            "<Polygon>%1<outerBoundaryIs><LinearRing><coordinates>%2 %3 %4 %2</coordinates>"
+            "</LinearRing></outerBoundaryIs></Polygon>"}[file.row];
+        QString text = "<kml xmlns=\"http://www.opengis.net/kml/2.2\"><Document><Placemark>" +
+                       geometry + "</Placemark></Document></kml>";
+        text = text.arg(file.mark.heightMode.isEmpty()
+                            ? ""
+                            : "<altitudeMode>" + file.mark.heightMode + "</altitudeMode>");
+        for (const QPointF vertex : verticesOf(file, file.mark))
+            text = text.arg(QString("%1,%2,%3")
+                                .arg(West + vertex.x() * Unit, 0, 'f', 9)
+                                .arg(South + vertex.y() * Unit, 0, 'f', 9)
+                                .arg(file.mark.height));
+        home.write(file.name + ".kml", text.toUtf8());
+    }
+    /// The first one is the mark's place.
+    static std::vector<QPointF> verticesOf(const KmlFile& file, const Mark& mark)
+    {
+        const QPointF at = Places[mark.place];
+        std::vector vertices{at, at + QPointF(0.4, 0), at + QPointF(0.4, -0.3)};
+        vertices.resize(file.row + 1);
+        return vertices;
+    }
+
+    QString pathOf(const Package& package) const { return home.path(package.name + ".jdem"); }
+    QString idOf(const Package& package) const { return MakeLocalTerrainLayerId(pathOf(package)); }
+    QTreeWidgetItem& item(const TerrainLayer& layer) const
+    {
+        return layerItem(Globe, idOf(*layer.package));
+    }
+    QTreeWidgetItem& item(const MarkLayer& layer) const { return layerItem(layer.view, layer.id); }
+
+    // Terrain
+
+    void loadTerrain(Package& package)
+    {
+        if (package.isAway)
+            return;
+        note(package.name);
+        answers.choose(pathOf(package));
+        run(Command::LoadTerrain);
+        EXPECT_EQ(context().views.currentView(), Globe);
+        serveSaved();
+        auto known = std::ranges::find(terrain, &package, &TerrainLayer::package);
+        if (known == terrain.end())
+            known = terrain.insert(terrain.begin(), {&package});
+        known->visible = known->isServed = true;
+    }
+    /// As the globe does when it is built.
+    void serveSaved()
+    {
+        if (std::exchange(isGlobeBuilt, true))
+            return;
+        for (TerrainLayer& layer : terrain)
+            layer.isServed = !layer.package->isAway;
+    }
+
+    void reconvert()
+    {
+        Package& package = packages[pick(3)];
+        if (!package.isAway)
+            convert(package);
+    }
+
+    TerrainLayer* anyTerrain()
+    {
+        if (terrain.empty())
+            return nullptr;
+        TerrainLayer& layer = terrain[pick(terrain.size())];
+        note(layer.package->name);
+        return &layer;
+    }
+
+    void toggleTerrain()
+    {
+        TerrainLayer* layer = anyTerrain();
+        if (!layer)
+            return;
+        const bool shows = !layer->visible;
+        item(*layer).setCheckState(0, shows ? Qt::Checked : Qt::Unchecked);
+        if (shows && !isGlobeBuilt)
+            serveSaved();
+        if (shows && !layer->package->isAway)
+            layer->isServed = true;
+        layer->visible = shows && layer->isServed;
+    }
+
+    void moveTerrain()
+    {
+        TerrainLayer* layer = anyTerrain();
+        if (!layer)
+            return;
+        const QTreeWidgetItem& moved = item(*layer);
+        const QString command = MoveInCategory<TerrainLayer>(terrain, layer, oneIn(2), oneIn(2));
+        note(command);
+        if (!command.isEmpty())
+            chooseInMenus(moved, {command});
+    }
+
+    void removeTerrain()
+    {
+        if (const TerrainLayer* layer = anyTerrain()) {
+            chooseInMenus(item(*layer), {"删除"});
+            terrain.erase(terrain.begin() + (layer - terrain.data()));
+        }
+    }
+
+    void unplug()
+    {
+        Package& package = packages[pick(3)];
+        const QString path = pathOf(package), away = path + ".away";
+        note(package.name);
+        EXPECT_TRUE(QFile::rename(package.isAway ? away : path, package.isAway ? path : away));
+        package.isAway = !package.isAway;
+    }
+
+    // KML
+
+    void loadMarks(KmlFile& file, ViewKind view)
+    {
+        note(file.name + QStringList{" 平面", " 投影三维", " 地球"}[int(view)]);
+        answers.choose(home.path(file.name + ".kml"));
+        if (view != Globe)
+            answers.inDialog([](QDialog& dialog) { press(dialog, "直接采用推荐坐标系"); });
+        run(std::array{Command::LoadKmlToPlanar, Command::LoadKmlToProjected,
+                       Command::LoadKmlToGlobe}[int(view)]);
+        EXPECT_TRUE(waitForLoads());
+        EXPECT_EQ(context().views.currentView(), view);
+        if (view == Globe)
+            serveSaved();
+        marks.push_back(
+            {&file, view, MakeKmlLayerId(++lastNumber, (int(view) + 1) % 3), file.mark});
+    }
+
+    void correct() { write(files[pick(3)]); }
+
+    MarkLayer* anyMarks()
+    {
+        if (marks.empty())
+            return nullptr;
+        MarkLayer& layer = marks[pick(marks.size())];
+        note(layer.id);
+        return &layer;
+    }
+
+    void reload()
+    {
+        if (MarkLayer* layer = anyMarks()) {
+            chooseInMenus(item(*layer), {"重新加载"});
+            EXPECT_TRUE(waitForLoads());
+            layer->mark = layer->file->mark;
+        }
+    }
+
+    void toggleMarks()
+    {
+        if (MarkLayer* layer = anyMarks()) {
+            layer->visible = !layer->visible;
+            item(*layer).setCheckState(0, layer->visible ? Qt::Checked : Qt::Unchecked);
+        }
+    }
+
+    void removeMarks()
+    {
+        if (const MarkLayer* layer = anyMarks()) {
+            chooseInMenus(item(*layer), {"删除"});
+            marks.erase(marks.begin() + (layer - marks.data()));
+        }
+    }
+
+    // The surface in the projected view
+
+    QString surfaceId() const { return MakeProjectedLayerId("dsm", home.path("地表.tif")); }
+
+    void loadSurface()
+    {
+        surfaceHeight = 100 + 20 * double(pick(8));
+        note(QString::number(surfaceHeight));
+        const osg::Vec3d corner = InPlane({0, 6});
+        QFile::remove(home.path("地表.tif"));
+        TestRaster{
+            .width = 160,
+            .height = 180,
+            .bands = 1,
+            .type = GDT_Float32,
+            .geoTransform = {corner.x() - 50, 5, 0, corner.y() + 50, 0, -5},
+            .epsg = 4543,
+            .value = [this](int column, int, int) { return surfaceHeight + 0.25 * (column + 0.5); }}
+            .Write(home.utf8Path("地表.tif"));
+        answers.choose(home.path("地表.tif"));
+        run(Command::ProjectedDsm);
+        EXPECT_TRUE(waitForLoads());
+        hasSurface = showsSurface = true;
+    }
+
+    void toggleSurface()
+    {
+        if (!hasSurface)
+            return;
+        showsSurface = !showsSurface;
+        layerItem(Projected, surfaceId())
+            .setCheckState(0, showsSurface ? Qt::Checked : Qt::Unchecked);
+    }
+
+    // The program
+
+    void zoom()
+    {
+        if (const MarkLayer* layer = anyMarks()) {
+            chooseInMenus(item(*layer), {"缩放至图层位置"});
+            EXPECT_EQ(context().views.currentView(), layer->view);
+            if (layer->view == Globe)
+                serveSaved();
+        }
+    }
+
+    void startAgain()
+    {
+        restart();
+        context().window.resize(700, 560);
+        marks.clear();
+        lastNumber = 0;
+        isGlobeBuilt = hasSurface = showsSurface = false;
+        if (oneIn(2))
+            return note("停在平面");
+        context().views.setCurrentView(Globe);
+        EXPECT_TRUE(waitUntil([&] { return globe().isInitialized(); }));
+        serveSaved();
+    }
+
+    // The checks
+
+    void check() override
+    {
+        QStringList listed;
+        for (const TerrainLayer& layer : terrain) {
+            listed << idOf(*layer.package);
+            EXPECT_EQ(item(layer).checkState(0) == Qt::Checked, layer.visible)
+                << layer.package->name.toStdString();
+        }
+        EXPECT_EQ(layerIds(Globe).filter("jqt:"), listed);
+        for (const ViewKind view : AllViews)
+            EXPECT_EQ(layerIds(view).filter("kml").size(),
+                      std::ranges::count(marks, view, &MarkLayer::view));
+        for (const MarkLayer& layer : marks)
+            EXPECT_EQ(item(layer).checkState(0) == Qt::Checked, layer.visible);
+        checkPlane();
+        if (context().views.currentView() == Projected)
+            checkProjected();
+        if (context().views.currentView() == Globe)
+            checkGlobe();
+    }
+
+    void checkPlane()
+    {
+        std::vector<osg::Vec3d> expected, shown = overlay().points;
+        for (const Polyline& line : overlay().polylines)
+            shown.insert(shown.end(), line.begin(), line.end());
+        for (const MarkLayer& layer : marks) {
+            if (layer.view != Planar || !layer.visible)
+                continue;
+            for (const QPointF vertex : verticesOf(*layer.file, layer.mark))
+                expected.push_back(InPlane(vertex));
+        }
+        for (const osg::Vec3d& vertex : expected)
+            expectNear("平面中的 KML 顶点到文件所说位置的距离", nearest(vertex, shown), 0, 0.002);
+        for (const osg::Vec3d& vertex : shown)
+            expectNear("文件中没有的 KML 顶点", nearest(vertex, expected), 0, 0.002);
+    }
+    static double nearest(const osg::Vec3d& to, const std::vector<osg::Vec3d>& places)
+    {
+        double distance = 1e9;
+        for (const osg::Vec3d& place : places)
+            distance = std::min(distance, std::hypot(place.x() - to.x(), place.y() - to.y()));
+        return distance;
+    }
+
+    /// The marks at a place, which are those of one file.
+    std::vector<Mark> marksAt(int place, ViewKind view) const
+    {
+        std::vector<Mark> found;
+        for (const MarkLayer& layer : marks)
+            if (layer.view == view && layer.visible && layer.mark.place == place)
+                found.push_back(layer.mark);
+        return found;
+    }
+
+    void checkProjected()
+    {
+        const osg::Vec3d southWest = InPlane({0, 0}), northEast = InPlane({6, 6});
+        projected().zoomToBounds(
+            {southWest.x(), southWest.y(), 0, northEast.x(), northEast.y(), 400});
+        tilt(-60);
+        const QImage image = capture(Projected);
+        for (int i = 0; i < 9; ++i) {
+            osg::Vec3d at = InPlane(Places[i]);
+            const double ground =
+                showsSurface ? surfaceHeight + (at.x() - InPlane({0, 6}).x() + 50) / 20 : 0;
+            for (const Mark& mark : marksAt(i, Projected)) {
+                at.z() = mark.heightMode == "absolute" ? mark.height : ground + mark.height;
+                expectNear("投影三维中的标记 " + std::to_string(i),
+                           shows(image, pixelIn3D(at), LineRed), 1, 0);
+            }
+        }
+    }
+
+    /// Nothing beside all terrain, where the ground falls to 0 over some distance.
+    std::optional<double> groundAt(QPointF at) const
+    {
+        bool isBare = true;
+        for (const TerrainLayer& layer : terrain) {
+            if (!layer.visible || !layer.isServed)
+                continue;
+            if (layer.package->covers(at))
+                return layer.package->heightAt(at);
+            isBare = false;
+        }
+        return isBare ? std::optional(0.0) : std::nullopt;
+    }
+
+    void checkGlobe()
+    {
+        osgQOpenGLWidget& view = globe().window();
+        view.manipulator()->setViewpoint(
+            {.focalPoint = {West + 3 * Unit, South + 3 * Unit}, .pitch = pitch, .range = range});
+        const QImage image = settledGlobe();
+        for (int i = 0; i < 9; ++i) {
+            const QPointF at = Places[i];
+            const std::string place = QString("(%1, %2) ").arg(at.x()).arg(at.y()).toStdString();
+            const auto truth = groundAt(at);
+            const double ground = truth.value_or(globe().scene().mapNode()->terrain().heightAt(
+                West + at.x() * Unit, South + at.y() * Unit));
+            const auto hit =
+                view.pickGeoPoint(pixelOnGlobe(at, ground)).value_or(::Globe::GeoPoint());
+            const QPointF seen((hit.longitude - West) / Unit, (hit.latitude - South) / Unit);
+            expectNear(place + "位置", QLineF(seen, at).length(), 0, 0.03);
+            if (truth)
+                expectNear(place + "高程", hit.height, groundAt(seen).value_or(-1), 0.1);
+
+            const QColor colours[] = {{0, 217, 255}, {255, 0, 0}, {64, 217, 140}};
+            for (const Mark& mark : marksAt(i, Globe)) {
+                expectNear(
+                    place + "有标记",
+                    shows(image, pixelOnGlobe(at, mark.heightOver(ground) + 2), colours[i / 3]), 1,
+                    0);
+            }
+            if (marksAt(i, Globe).empty())
+                expectNear(place + "无标记",
+                           shows(image, pixelOnGlobe(at, ground + 2), colours[i / 3]), 0, 0);
+        }
+        const QPointF centre = pixelOnGlobe(Places[4], groundAt(Places[4]).value_or(0));
+        mouse(Globe, QEvent::MouseMove, centre);
+        const auto hit = view.pickGeoPoint(centre).value_or(::Globe::GeoPoint());
+        expectNear("状态栏的高程",
+                   context().messages.readout().section("高程: ", 1).section(' ', 0, 0).toDouble(),
+                   hit.height, 0.01);
+    }
+
+    QPointF pixelOnGlobe(QPointF at, double height) const
+    {
+        const osg::Camera& camera = *globe().window().viewer()->getCamera();
+        const osg::Vec3d place =
+            *::Globe::ToGeocentric({West + at.x() * Unit, South + at.y() * Unit, height}) *
+            camera.getViewMatrix() * camera.getProjectionMatrix();
+        return {globe().window().width() * (1 + place.x()) / 2,
+                globe().window().height() * (1 - place.y()) / 2};
+    }
+
+    static bool shows(const QImage& image, QPointF at, QColor colour)
+    {
+        const QRect around(at.toPoint() - QPoint(3, 3), QSize(7, 7));
+        return !PixelsOf(image.copy(around), colour, 40).isEmpty();
+    }
+
+    ModalAnswers answers;
+    Package packages[3] = {
+        {"甲", {0, 0, 4, 6}}, {"乙", {2, 0, 4, 6}}, {"丙", {0, 2, 6, 2}, 0, {2.5, 2.5, 1, 1}}};
+    KmlFile files[3] = {{"桩", 0, {}}, {"路", 1, {}}, {"田", 2, {}}};
+    std::vector<TerrainLayer> terrain; // from the top of the tree down
+    std::vector<MarkLayer> marks;      // in the order of their loading
+    int lastNumber = 0;
+    bool isGlobeBuilt = false;
+    double surfaceHeight = 0;
+    bool hasSurface = false, showsSurface = false;
+    double range = 1800, pitch = -90;
+};
+
+TEST(GlobeWalk, GroundAndMarksAreWhereTheirFilesSay)
+{
+    TakeWalks<GlobeDay>({.walks = 1, .steps = 15});
+}
+
+} // namespace
