@@ -146,13 +146,13 @@ void DataDownloadDialog::onStartDownload()
                                  : "未检测到可用串口，请检查设备连接。");
         return;
     }
-    if (!mayDropData())
-        return;
     const auto open = [&] {
         m->port = std::make_unique<JqIO::SerialPort>(*device, m->settings->settings());
     };
     if (std::string error; !JqShared::Attempt(&error, open))
         return m->status->setText(ToQString(error));
+    if (!mayDropData())
+        return m->port.reset();
 
     m->settings->saveSerialSettings();
     m->received.clear();
@@ -201,11 +201,12 @@ void DataDownloadDialog::onSaveData()
                               .fallback = QString("拓普康%1.%2").arg(m->instrument, m->suffix)});
     if (path.isEmpty())
         return;
-    m->isSaved = JqIO::SaveFile(path, m->received) == JqIO::SaveOutcome::Saved;
-    if (m->isSaved)
-        m->status->setText("数据已保存至：" + path);
-    else
+    if (JqIO::SaveFile(path, m->received) != JqIO::SaveOutcome::Saved) {
         QMessageBox::warning(this, "错误", "无法写入文件：" + path);
+        return; // an earlier copy is still there
+    }
+    m->isSaved = true;
+    m->status->setText("数据已保存至：" + path);
 }
 
 } // namespace Jq

@@ -102,6 +102,8 @@ TEST_F(InstrumentDownload, AnUnpluggedInstrumentLeavesWhatArrived)
     EXPECT_TRUE(waitUntil(
         [&] { return showsText(dialog, "串口连接已断开，共接收 3 字节，数据可能不完整"); }));
     EXPECT_TRUE(button(dialog, "保存数据")->isEnabled());
+    press(dialog, "开始下载"); // loses nothing, so nothing is asked
+    EXPECT_TRUE(showsText(dialog, "无法打开 COM3"));
 
     Jq::DataDownloadDialog without(Jq::DataDownloadDialog::DigitalLevel, nullptr, {});
     press(without, "开始下载");
@@ -130,8 +132,12 @@ TEST_F(InstrumentDownload, UnsavedDataAreAskedAboutBeforeTheyGo)
         EXPECT_TRUE(showsText(dialog, "已接收：3 字节"));
     }
 
-    answers.choose(folder.path("a.GT3"));
+    answers.choose(folder.path("a.GT3")).choose(folder.path("b.GT3"));
     press(dialog, "保存数据");
+    {
+        const FullDisk disk(0);
+        press(dialog, "保存数据");
+    }
     dialog.close();
     EXPECT_FALSE(dialog.isVisible());
     EXPECT_EQ(folder.read("a.GT3"), "abc");
