@@ -373,6 +373,10 @@ TEST_F(AddedStations, HoldWhatWasGivenForThem)
         EXPECT_TRUE(Named(result.points, "P5").horizontalHeld);
         EXPECT_FALSE(Named(result.points, "P2").horizontalHeld);
     }
+    for (const char* sound : {"三维约束", "用户定义"}) {
+        project.controls[1].source = std::string("从站点添加；坐标来源：") + sound;
+        EXPECT_TRUE(Named(Adjusted(Mode::Rigid).points, "P2").horizontalHeld) << sound;
+    }
 }
 
 TEST(TwoDimensionalAdjustment, OneKnownPointPlacesTheNetwork)

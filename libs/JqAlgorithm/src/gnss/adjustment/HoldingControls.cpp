@@ -4,6 +4,7 @@
 #include "gnss/quality/ResultWarnings.h"
 #include "text/NameList.h"
 
+#include <algorithm>
 #include <map>
 
 namespace JqAlgorithm::Gnss {
@@ -12,20 +13,25 @@ using namespace JqDomain::Gnss;
 
 namespace {
 
-/// Whoever gives a station's position a weight knows how good it is.
+/// Whoever gives a station's position a weight knows how good it is. One that was typed, or that
+/// known points gave and that may have been delivered, is as good as theirs.
 bool HasComputedPosition(const ControlPoint& control)
 {
-    return control.source.starts_with(AddedControlSource) && IsAutomaticallyWeighted(control);
+    constexpr const char* sound[] = {"三维约束", "用户定义", "PPK固定解"};
+    return control.source.starts_with(AddedControlSource) && IsAutomaticallyWeighted(control) &&
+           std::ranges::none_of(sound, [&](const char* source) {
+               return control.source.find(source) != std::string::npos;
+           });
 }
 
 bool HasComputedPlane(const ControlPoint& control)
 {
-    return control.targetOrigin != TargetOrigin::Known;
+    return control.targetOrigin == TargetOrigin::Converted;
 }
 
 bool HasComputedHeight(const ControlPoint& control)
 {
-    return control.targetHeightOrigin != TargetOrigin::Known;
+    return control.targetHeightOrigin == TargetOrigin::Converted;
 }
 
 bool HasTarget(const ControlPoint& control)
