@@ -13,7 +13,6 @@
 #include <fcntl.h>
 #include <gtest/gtest.h>
 #include <map>
-#include <termios.h>
 
 using namespace JqTest;
 
@@ -145,7 +144,7 @@ private:
 
     void reopen()
     {
-        expectQuestion([&] {
+        expectQuestion(!isSaved, [&] {
             oneIn(2) ? void(dialog->close()) : QTest::keyClick(dialog.get(), Qt::Key_Escape);
         });
         EXPECT_EQ(dialog->isVisible(), !agreed);
@@ -171,10 +170,7 @@ private:
         const int number = port.right(1).toInt() - 1;
         const bool canOpen = !port.isEmpty() && instruments[number].isOpen();
         note(port);
-        if (canOpen)
-            expectQuestion([&] { press(*dialog, "开始下载"); });
-        else
-            expectNoQuestion([&] { press(*dialog, "开始下载"); });
+        expectQuestion(canOpen && !isSaved, [&] { press(*dialog, "开始下载"); });
         if (!canOpen || !agreed)
             return;
         busy = true;
@@ -224,16 +220,14 @@ private:
         return agreed = Walk::agreesTo(question);
     }
 
-    void expectQuestions(int count, const std::function<void()>& work)
+    void expectQuestion(bool isNeeded, const std::function<void()>& work)
     {
         questions = 0;
         agreed = true;
         work();
-        EXPECT_EQ(questions, count) << "questions";
+        EXPECT_EQ(questions, isNeeded) << "questions";
         EXPECT_TRUE(agreed || waitUntil([&] { return showsCount(); }));
     }
-    void expectQuestion(const std::function<void()>& work) { expectQuestions(!isSaved, work); }
-    void expectNoQuestion(const std::function<void()>& work) { expectQuestions(0, work); }
 
     // What is shown
 

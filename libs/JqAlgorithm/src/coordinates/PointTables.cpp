@@ -66,7 +66,7 @@ bool HasNumbers(const TextRow& row)
 template <class Accept>
 SelectedRows SelectRows(TextRows rows, Accept accept)
 {
-    const bool hasHeader = !rows.empty() && !HasNumbers(rows[0]);
+    const std::size_t captions = CountCaptionRows(rows);
     ParallelForBlocks(rows.size(), [&](std::size_t first, std::size_t end) {
         for (auto& row : std::span(rows).subspan(first, end - first)) {
             if (row.empty() || IsNamelessCell(row[0]) || !accept(row))
@@ -74,7 +74,7 @@ SelectedRows SelectRows(TextRows rows, Accept accept)
         }
     });
     const std::size_t dropped = std::erase(rows, TextRow());
-    return {std::move(rows), dropped - (hasHeader ? 1 : 0)};
+    return {std::move(rows), dropped - captions};
 }
 
 class RowConverter {
@@ -182,12 +182,26 @@ bool LookSwapped(const TextRows& rows, std::size_t firstColumn, CoordinateKind k
     });
 }
 
+std::size_t CountCaptionRows(const TextRows& rows)
+{
+    const auto isTitle = [](const TextRow& row) {
+        return row.size() <= 1 + std::size_t(std::ranges::count(row, ""));
+    };
+    const auto header = std::ranges::find_if_not(rows, isTitle);
+    const bool isHeader = header != rows.end() && !HasNumbers(*header);
+    return header - rows.begin() + isHeader;
+}
+
 void DropRunningNumbers(TextRows& rows)
 {
-    if (rows.empty() || rows[0].size() < 2 || rows[0][0] != "序号" ||
-        (rows[0][1] != "桩号" && rows[0][1] != "点号" && rows[0][1] != "点名"))
+    const std::span table = std::span(rows).first(CountCaptionRows(rows));
+    const auto header = std::ranges::find_if(table, [](const TextRow& row) {
+        return row.size() > 1 && row[0] == "序号" &&
+               (row[1] == "桩号" || row[1] == "点号" || row[1] == "点名");
+    });
+    if (header == table.end())
         return;
-    for (TextRow& row : rows)
+    for (TextRow& row : std::span(rows).subspan(header - table.begin()))
         row.erase(row.begin());
 }
 

@@ -1,6 +1,7 @@
 #include "tables/LocalTableFileRepository.h"
 
 #include "Errors.h"
+#include "coordinates/PointTables.h"
 #include "tables/TextTable.h"
 #include "tables/Workbook.h"
 #include "text/Utf8.h"
@@ -60,6 +61,7 @@ TableReadResult LocalTableFileRepository::Read(const std::string& path)
         TableReadResult result;
         result.cells =
             isWorkbook ? ReadWorkbookRows(file.filePath()) : ReadTextTable(file.filePath());
+        JqAlgorithm::DropRunningNumbers(result.cells);
         result.rows = int(result.cells.size());
         for (const auto& row : result.cells)
             result.columns = std::max(result.columns, int(row.size()));

@@ -22,7 +22,7 @@ namespace {
 using JqDomain::TextRow;
 using Rows = JqDomain::TextRows;
 
-/// Without the blank ones.
+/// Without the blank ones, and the mark that ends files of old programs.
 std::vector<std::string_view> LinesOf(std::string_view text)
 {
     std::vector<std::string_view> lines;
@@ -35,7 +35,7 @@ std::vector<std::string_view> LinesOf(std::string_view text)
     };
     forEachPart(text, '\n', [&](std::string_view part) {
         forEachPart(part, '\r', [&](std::string_view line) {
-            if (!std::ranges::all_of(line, JqShared::IsSpace))
+            if (std::ranges::any_of(line, [](unsigned char c) { return c > ' '; }))
                 lines.push_back(line);
         });
     });
@@ -54,36 +54,30 @@ bool HasGap(std::string_view line)
     return false;
 }
 
+/// Some cells hold commas, too. Tabs behind commas only align.
+bool IsTabbed(std::string_view line)
+{
+    return std::ranges::count(line, '\t') > std::ranges::count(line, ',') &&
+           line.find(",\t") == line.npos && line.find("，\t") == line.npos;
+}
+
+enum class Tabs { AreBlanks, PartCells, AlignColumns };
+
 /// Spreadsheets save tables with one tab between cells, which may be empty. Where people align the
 /// columns, with as many tabs as it takes, some line has more of them than the fullest without a
-/// gap. Tables of two columns are split at any white space.
-bool DoTabsPartCells(std::string_view text)
+/// gap. In tables of two columns they are as good as blanks.
+Tabs RoleOfTabs(std::string_view text)
 {
     std::ptrdiff_t most = 0, mostWithoutGap = 0;
-    for (const std::string_view line : LinesOf(text)) {
-        if (line.find(',') != line.npos)
-            continue;
+    for (const std::string_view line : LinesOf(text) | std::views::filter(IsTabbed)) {
         const auto tabs = std::ranges::count(line, '\t');
         most = std::max(most, tabs);
         if (!HasGap(line))
             mostWithoutGap = std::max(mostWithoutGap, tabs);
     }
-    return most >= 2 && most == mostWithoutGap;
-}
-
-/// Behind commas they only align.
-bool MayTabsPart(std::string_view line)
-{
-    return line.find('\t') != line.npos && line.find(",\t") == line.npos &&
-           line.find("，\t") == line.npos;
-}
-
-/// A comma, a tab, or a blank for any white space.
-char SeparatorOf(std::string_view line, bool tabsPartCells)
-{
-    if (tabsPartCells && MayTabsPart(line))
-        return '\t';
-    return line.find(',') != line.npos ? ',' : ' ';
+    return most < 2                ? Tabs::AreBlanks
+           : most > mostWithoutGap ? Tabs::AlignColumns
+                                   : Tabs::PartCells;
 }
 
 /// One for each gap between aligned columns; a single blank is part of a name.
@@ -134,36 +128,36 @@ QStringList SplitTextLine(const QString& line, char separator)
     return fields.size() >= words.size() ? fields : words;
 }
 
-/// No cell for a line of nothing but white space, nor for tabs at a line's end.
-TextRow SplitLine(std::string_view utf8Line, bool tabsPartCells)
+/// Tabs at a line's end make no cells.
+TextRow SplitLine(std::string_view line, Tabs tabs)
 {
-    char separator = SeparatorOf(utf8Line, tabsPartCells);
+    const bool isTabbed = tabs != Tabs::AreBlanks && IsTabbed(line);
     std::string aligned;
-    if (separator == ' ' && MayTabsPart(utf8Line) && std::ranges::count(utf8Line, '\t') >= 2) {
-        aligned = WithSingleTabs(utf8Line);
-        if (std::ranges::count(aligned, '\t') >= 2) {
-            utf8Line = aligned;
-            separator = '\t';
-        }
-    }
+    if (isTabbed && tabs == Tabs::AlignColumns)
+        line = aligned = WithSingleTabs(line);
+    const bool hasCells =
+        isTabbed && (tabs == Tabs::PartCells || std::ranges::count(line, '\t') >= 2);
+    const char separator = hasCells ? '\t' : line.find(',') != line.npos ? ',' : ' ';
+
     TextRow row;
-    if (IsPlain(utf8Line))
-        row = SplitPlainLine(utf8Line, separator);
+    if (IsPlain(line))
+        row = SplitPlainLine(line, separator);
     else
-        std::ranges::transform(SplitTextLine(ToQString(utf8Line), separator),
-                               std::back_inserter(row), CleanCell);
+        std::ranges::transform(SplitTextLine(ToQString(line), separator), std::back_inserter(row),
+                               CleanCell);
     while (separator != ',' && !row.empty() && row.back().empty())
         row.pop_back();
     return row;
 }
 
-Rows SplitRows(const QByteArray& utf8Lines, bool tabsPartCells)
+Rows SplitRows(const QByteArray& utf8Lines, Tabs tabs)
 {
     const auto lines = LinesOf({utf8Lines.constData(), std::size_t(utf8Lines.size())});
     Rows rows(lines.size());
     std::ranges::transform(lines, rows.begin(),
-                           [=](std::string_view line) { return SplitLine(line, tabsPartCells); });
-    std::erase(rows, TextRow());
+                           [=](std::string_view line) { return SplitLine(line, tabs); });
+    std::erase_if(rows,
+                  [](const TextRow& row) { return std::ranges::all_of(row, &std::string::empty); });
     return rows;
 }
 
@@ -171,7 +165,7 @@ Rows SplitRows(const QByteArray& utf8Lines, bool tabsPartCells)
 std::optional<Rows> ReadUtf8Rows(QIODevice& text)
 {
     constexpr qint64 pieceSize = 100'000;
-    const bool tabsPartCells = DoTabsPartCells(text.peek(pieceSize).toStdString());
+    const Tabs tabs = RoleOfTabs(text.peek(pieceSize).toStdString());
     std::vector<Rows> pieces(text.size() / pieceSize + 1);
     auto nextPiece = pieces.begin();
     std::mutex reading;
@@ -183,7 +177,7 @@ std::optional<Rows> ReadUtf8Rows(QIODevice& text)
         bytes += text.readLine();
         lock.unlock();
         if (isUtf8 && bytes.isValidUtf8())
-            piece = SplitRows(bytes, tabsPartCells);
+            piece = SplitRows(bytes, tabs);
         else
             isUtf8 = false;
     });

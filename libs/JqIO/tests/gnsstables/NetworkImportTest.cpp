@@ -193,6 +193,19 @@ TEST_F(NetworkFile, ControlTablesHaveFourOrSevenColumns)
               plain.coordinate);
 }
 
+TEST_F(NetworkFile, ControlTablesMayBeginWithATitleAndColumnsOfAnyName)
+{
+    const auto read = Controls("某工程控制点\n站名\t纬度B\t经度L\tH85\n"
+                               "#1\t30\t114\t5\nB 2\t30\t114\t6\n");
+    ASSERT_EQ(read.project.controls.size(), 2u) << read.message;
+    EXPECT_EQ(read.project.controls[0].id, "#1");
+    const auto exported =
+        Controls("某工程控制点\n点号,B,L,h,X,Y,高程 H（大地高）\nA,30,114,5,1,2,5");
+    EXPECT_FALSE(exported.project.controls.at(0).hasTargetHeight);
+    ExpectRefused(Controls("# 说明\n" + CsvHead + "id,x,y,z\nA,1,2,3"),
+                  "第 1 行：元数据应为 #名称=值");
+}
+
 TEST_F(NetworkFile, AControlPointMayLackItsHeightOrAllKnownCoordinates)
 {
     const auto read =

@@ -16,13 +16,24 @@ TEST(TextTable, ReadsTextByTheLine)
     folder.write("a.txt", "\xB5\xE3"
                           "1, 2 ,,\"a,b\"\r\n  \r\n\"P2\"\t3   4\r\n"
                           "P3\xA3\xAC"
-                          "5\xA3\xAC 6\nP4\xA3\xACx 7 8\n");
+                          "5\xA3\xAC 6\nP4\xA3\xACx 7 8\n,,\n\x1A");
     const auto result = LocalTableFileRepository::Read(folder.utf8Path("a.txt"));
     EXPECT_TRUE(result.success);
     EXPECT_EQ(
         result.cells,
         (Rows{{"点1", "2", "", "a,b"}, {"P2", "3", "4"}, {"P3", "5", "6"}, {"P4，x", "7", "8"}}));
     EXPECT_EQ(result.columns, 4);
+}
+
+TEST(TextTable, ItsRunningNumbersAreNoNames)
+{
+    const JqTest::TempFolder folder;
+    folder.write("a.csv", "某工程成果\n序号,点号,B,L,H\n1,17,31,117,40\n2,18,31.1,117.1,41\n");
+    EXPECT_EQ(LocalTableFileRepository::Read(folder.utf8Path("a.csv")).cells,
+              (Rows{{"某工程成果"},
+                    {"点号", "B", "L", "H"},
+                    {"17", "31", "117", "40"},
+                    {"18", "31.1", "117.1", "41"}}));
 }
 
 TEST(TextTable, TabsPartCellsOrAlignThem)
@@ -67,9 +78,9 @@ TEST(TextTable, TabsPartCellsOrAlignThem)
           {"Longname", "3456", "56", "20"},
           {"B", "1", "2"}}},
         {"with a remark",
-         "点名\tX\tY\tH\t备注\nK1\t\t1\t2\t3\t稳\nK2\t\t1\t2\t3\nK100+200\t1\t2\t\t3\n",
+         "点名\tX\tY\tH\t备注\nK1\t\t1\t2\t3\t稳,新\nK2\t\t1\t2\t3\nK100+200\t1\t2\t\t3\n",
          {{"点名", "X", "Y", "H", "备注"},
-          {"K1", "1", "2", "3", "稳"},
+          {"K1", "1", "2", "3", "稳,新"},
           {"K2", "1", "2", "3"},
           {"K100+200", "1", "2", "3"}}},
         {"only short names", "A\t\t1\t2\nB\t\t3\t4\n", {{"A", "1", "2"}, {"B", "3", "4"}}},

@@ -11,9 +11,7 @@ using namespace JqDomain;
 
 TableReadResult CoordinateTransformService::ReadTable(const std::string& path)
 {
-    auto table = JqIO::LocalTableFileRepository::Read(path);
-    JqAlgorithm::DropRunningNumbers(table.cells);
-    return table;
+    return JqIO::LocalTableFileRepository::Read(path);
 }
 
 PointTableResult CoordinateTransformService::ConvertTable(const PointTableRequest& request,

@@ -1,4 +1,5 @@
 #include "coordinates/CoordinateCells.h"
+#include "coordinates/PointTables.h"
 #include "files/FilePaths.h"
 #include "gnss/LocalFrame.h"
 #include "gnss/NetworkTextFields.h"
@@ -22,13 +23,13 @@ using JqShared::AsciiUpper;
 
 namespace {
 
-bool IsNetworkCsv(const TextRow& firstRow)
+bool IsNetworkCsv(const TextRow& row)
 {
-    const auto has = [&firstRow](auto... names) {
-        return (... && (std::ranges::find(firstRow, names) != firstRow.end()));
+    const auto has = [&row](auto... names) {
+        return (... && (std::ranges::find(row, names) != row.end()));
     };
-    return (!firstRow.empty() && firstRow[0].starts_with('#')) || has("mode", "sigma_h") ||
-           has("id", "x", "y", "z");
+    return (!row.empty() && row[0].starts_with('#') && row[0].find('=') != row[0].npos) ||
+           has("mode", "sigma_h") || has("id", "x", "y", "z");
 }
 
 bool HoldsNoPoint(const TextRow& row)
@@ -111,7 +112,7 @@ std::vector<ControlPoint> ReadControls(const JqDomain::TextRows& rows, const std
 {
     const bool hasKnownHeights = !RepeatsEllipsoidalHeights(rows);
     std::vector<ControlPoint> controls;
-    for (std::size_t index = 0; index < rows.size(); ++index) {
+    for (auto index = JqAlgorithm::CountCaptionRows(rows); index < rows.size(); ++index) {
         if (HoldsNoPoint(rows[index]))
             continue;
         const std::string number = std::to_string(index + 1);
@@ -130,8 +131,10 @@ std::vector<ControlPoint> ReadControls(const JqDomain::TextRows& rows, const std
 
 bool RepeatsEllipsoidalHeights(const JqDomain::TextRows& rows)
 {
-    return !rows.empty() && rows[0].size() >= 7 &&
-           rows[0][6].find(EllipsoidalHeightColumn) != std::string::npos;
+    const auto captions = std::span(rows).first(JqAlgorithm::CountCaptionRows(rows));
+    return std::ranges::any_of(captions, [](const TextRow& row) {
+        return row.size() >= 7 && row[6].find(EllipsoidalHeightColumn) != std::string::npos;
+    });
 }
 
 ProjectReadResult ImportControlPointTable(const std::string& path)
@@ -141,7 +144,7 @@ ProjectReadResult ImportControlPointTable(const std::string& path)
                 "控制点文件不得超过 128 MiB");
         const auto table = LocalTableFileRepository::Read(path);
         Require(table.success, table.message);
-        if (!table.cells.empty() && IsNetworkCsv(table.cells.front()))
+        if (std::ranges::any_of(table.cells, IsNetworkCsv))
             return ProjectReadResult{
                 .success = true,
                 .project = ImportCsvNetwork(BaselineText(path), NetworkFileKind::ControlPoints)};
