@@ -25,6 +25,8 @@ class Messages;
 /// What the shell asks of a view. Each may be empty.
 struct ViewHooks {
     std::function<std::optional<JqDomain::MapExtent>()> visibleExtent;
+    /// Whether a map view shows nothing that has a place. Its extent then says nothing.
+    std::function<bool()> isEmpty;
     /// The dual view's other side shows this extent over so many pixels of width.
     std::function<void(const JqDomain::MapExtent& extent, int pixels)> followExtent;
     /// Every 250 ms while the view is alone or under the mouse: time to update the readout.

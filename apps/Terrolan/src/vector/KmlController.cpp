@@ -126,10 +126,11 @@ void KmlController::read(const KmlImportRequest& request, const QString& failure
 std::optional<KmlImportRequest> KmlController::askForTarget(ViewKind view,
                                                             const KmlImportResult& geographic)
 {
-    const MapExtent map = m_context.views.hooks(view).visibleExtent().value_or(MapExtent());
+    const ViewHooks& hooks = m_context.views.hooks(view);
+    const bool isEmpty = hooks.isEmpty(); // though its camera is still where the last job lay
+    const MapExtent map = isEmpty ? MapExtent() : hooks.visibleExtent().value_or(MapExtent());
     const double east = (map.minX + map.maxX) / 2, north = (map.minY + map.maxY) / 2;
-    const bool isLocal =
-        !m_context.layers.entries(view).isEmpty() && !DeVozService::IsOnGaussPlane(east, north);
+    const bool isLocal = !isEmpty && !DeVozService::IsOnGaussPlane(east, north);
     KmlTargetDialog dialog(&m_context.window, ProposedT47File(m_layers),
                            isLocal ? std::nullopt
                                    : DeVozService::RecommendKmlTargetCrs(geographic, east));

@@ -62,10 +62,12 @@ void AddEmptyViewHints(WorkbenchContext& context, const Controllers& controllers
     };
     const QString hint =
         "还没有图层\n\n影像、高程和模型：倾斜摄影 → %1\nLAS、LAZ 和 JLAS：点云 → 加载点云";
-    for (const ViewKind view : {Planar, Projected})
+    for (const ViewKind view : {Planar, Projected}) {
+        context.views.hooks(view).isEmpty = [=] { return isEmpty(view); };
         new HintWindow(*context.views.window(view),
                        hint.arg(view == Planar ? "平面视图" : "投影三维"),
-                       [=] { return isEmpty(view); });
+                       context.views.hooks(view).isEmpty);
+    }
 }
 
 } // namespace Terrolan

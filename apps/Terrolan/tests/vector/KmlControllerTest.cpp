@@ -145,9 +145,17 @@ TEST_F(KmlLayers, AMarkOnAModelFollowsItsFinerTiles)
 
 TEST_F(KmlLayers, OnAMapWithZoneNumbersThePointGetsOneToo)
 {
-    planar().zoomToExtent({39'448'000, 39'449'000, 4'418'000, 4'419'000});
+    TestRaster dsm = VillageDsm();
+    dsm.geoTransform[0] = 39'448'600;
+    dsm.geoTransform[3] = 4'418'700;
+    loadDsm(Command::PlanarDsm, dsm);
     load(Command::LoadKmlToPlanar);
     EXPECT_NEAR(overlay().points.at(0).x(), 39'000'000 + MarkEast, 0.001);
+
+    for (const QString& id : layerIds(ViewKind::Planar))
+        context().layers.removeLayerById(id);
+    load(Command::LoadKmlToPlanar);
+    EXPECT_NEAR(overlay().points.at(0).x(), MarkEast, 0.001) << "that map has gone";
 }
 
 TEST_F(KmlLayers, BesideLayersInALocalFrameTheT47FileIsAskedFor)
