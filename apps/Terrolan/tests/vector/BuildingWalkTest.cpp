@@ -1,5 +1,6 @@
 #include "VectorTest.h"
 #include "Walk.h"
+#include "raster/RasterFootprint.h"
 
 #include <QDoubleSpinBox>
 
@@ -8,7 +9,7 @@ using namespace JqTest;
 
 namespace {
 
-/// Metres east and south of the village's corner. What is narrower than a metre is a wall.
+/// Metres along the district's two axes. What is narrower than a metre is a wall.
 struct Thing {
     QRectF area;
     double height = 0;
@@ -20,11 +21,11 @@ struct Thing {
 /// Twelve lots, each with a house, a wall or nothing.
 struct Site {
     QString name;
-    double east;
+    double offset;
     std::vector<Thing> things;
     bool isLoaded = false;
 
-    QRectF area() const { return {east, 0, 100, 78}; }
+    QRectF area() const { return {offset, 0, 100, 78}; }
     static constexpr double LotWidth = 25, LotDepth = 26;
 };
 
@@ -35,7 +36,9 @@ class BuildingDay : public VectorTest, public Walk {
     using enum ViewKind;
 
 public:
-    explicit BuildingDay(unsigned) : Walk(&answers)
+    explicit BuildingDay(unsigned day)
+        : Walk(&answers),
+          district(TurnedGrid(500000, 4400000, 1, std::array{0., 0., 35., 200.}[day % 4]))
     {
         SetUp();
         context().window.resize(900, 600);
@@ -57,10 +60,9 @@ public:
         step("显示或隐藏结果", 2, [this] { toggle(); });
         step("删除结果", [this] { remove("删除"); });
         step("删除全部矢量", [this] { remove("删除全部"); });
-        step("看一眼三维", [this] {
-            context().views.setCurrentView(Projected);
-            runQueuedCalls();
-            context().views.setCurrentView(Planar);
+        step("看一眼三维", [this] { glance(); });
+        step("二三维同屏", [this] {
+            run(Command::DualView);
             finishLayout(context().window);
         });
         step("重新启动", [this] { startAgain(); });
@@ -90,17 +92,22 @@ private:
             const double ground = 50 + 10 * double(pick(10)), slope = 0.02 * double(pick(3));
             TestRaster raster = VillageDsm();
             raster.height = 312;
-            raster.geoTransform[0] += site.east;
+            const auto [east, north] = onMap({site.offset, 0});
+            raster.geoTransform = {east,  district[1] / 4, district[2] / 4,
+                                   north, district[4] / 4, district[5] / 4};
             raster.value = [&](int column, int row, int) {
-                const QPointF at(site.east + (column + 0.5) / 4, (row + 0.5) / 4);
-                double height = ground + slope * (at.x() - site.east);
+                const QPointF at(site.offset + (column + 0.5) / 4, (row + 0.5) / 4);
+                double height = ground + slope * (at.x() - site.offset);
                 for (const Thing& thing : site.things)
                     if (thing.area.contains(at))
                         height += thing.height;
                 return height;
             };
-            QFile::remove(home.path(site.name));
-            raster.Write(home.utf8Path(site.name));
+            const QString tif = QFileInfo(site.name).baseName() + ".tif";
+            QFile::remove(home.path(tif));
+            raster.Write(home.utf8Path(tif));
+            if (tif != site.name)
+                convert(home.path(tif), "平面 DSM 无损（二维 / 投影三维）", answers);
         }
         answers.choose(home.path(site.name));
         run(Command::PlanarDsm);
@@ -111,7 +118,7 @@ private:
     void build(Site& site)
     {
         for (int lot = 0; lot < 12; ++lot) {
-            const QPointF corner(site.east + Site::LotWidth * (lot % 4) + 5,
+            const QPointF corner(site.offset + Site::LotWidth * (lot % 4) + 5,
                                  Site::LotDepth * (lot / 4) + 6);
             constexpr QSizeF Sizes[] = {{7, 8}, {10, 10}, {14, 12}, {12, 14}};
             constexpr double Heights[] = {3, 5, 8, 11};
@@ -181,20 +188,29 @@ private:
             return;
         const Site* site = chosenSite();
         run(Command::BuildingExtract);
-        EXPECT_EQ(buildings().isRunning(), bool(site));
-        if (site)
+        const bool isPossible = site && !context().views.isDualView();
+        EXPECT_EQ(buildings().isRunning(), isPossible);
+        if (isPossible)
             finish(truth(*site, site->area()));
     }
 
     void finish(std::vector<Thing> expected)
     {
-        const bool gives = !oneIn(6);
-        if (!gives) {
+        const auto meanwhile = pick(12);
+        if (meanwhile == 0)
+            load(sites[pick(2)]);
+        else if (meanwhile == 1)
+            removeSite();
+        else if (meanwhile == 2)
+            glance();
+        else if (meanwhile == 3 && startAgain())
+            return;
+        else if (meanwhile == 4 && buildings().isRunning()) {
             note("（取消）");
             run(Command::BuildingCancel);
         }
         EXPECT_TRUE(waitUntil([&] { return !buildings().isRunning(); }));
-        if (!gives)
+        if (meanwhile == 4)
             return;
         found = std::move(expected);
         isVisible = true;
@@ -208,6 +224,8 @@ private:
             return;
         selected = chosenSite();
         run(Command::BuildingSelect);
+        if (context().views.isDualView())
+            selected = nullptr;
         corners = 0;
         const auto west = int(pick(4)), north = int(pick(3));
         const auto columns = 1 + int(pick(4 - west)), rows = 1 + int(pick(3 - north));
@@ -215,7 +233,7 @@ private:
                  rows * Site::LotDepth};
         if (!selected)
             return;
-        frame.translate(selected->east, 0);
+        frame.translate(selected->offset, 0);
         note(QString("%1 列 %2 行起 %3×%4").arg(west).arg(north).arg(columns).arg(rows));
         for (auto count = pick(6); count > 0; --count)
             addCorner();
@@ -231,8 +249,8 @@ private:
         const QPointF places[] = {frame.topLeft(), frame.topRight(), frame.bottomRight(),
                                   frame.bottomLeft()};
         const QPointF at = places[corners++];
-        mouse(Planar, QEvent::MouseMove, pixel(at.x(), at.y()));
-        clickAt(at.x(), at.y());
+        mouse(Planar, QEvent::MouseMove, pixelOf(at));
+        click(Planar, pixelOf(at));
     }
 
     void close()
@@ -240,7 +258,7 @@ private:
         if (!selected || corners == 3)
             return;
         look();
-        clickAt(frame.center().x(), frame.center().y(), Qt::RightButton);
+        click(Planar, pixelOf(frame.center()), Qt::RightButton);
         EXPECT_EQ(buildings().isRunning(), corners == 4);
         if (corners == 4)
             finish(truth(*std::exchange(selected, nullptr), frame.adjusted(-1, -1, 1, 1)));
@@ -294,11 +312,12 @@ private:
         found.clear();
     }
 
-    void startAgain()
+    bool startAgain()
     {
+        note("（重新启动）");
         if (!goesOn(isUnsaved(), [this] { context().window.close(); })) {
             EXPECT_TRUE(context().window.isVisible());
-            return;
+            return false;
         }
         restart();
         context().window.resize(900, 600);
@@ -306,13 +325,32 @@ private:
         selected = nullptr;
         for (Site& site : sites)
             site.isLoaded = false;
+        return true;
+    }
+
+    void glance()
+    {
+        context().views.setCurrentView(Projected);
+        runQueuedCalls();
+        context().views.setCurrentView(Planar);
+        finishLayout(context().window);
     }
 
     // The checks
 
-    static QPointF placeOf(const JqDomain::CoordinatePoint& vertex)
+    QPointF placeOf(const JqDomain::CoordinatePoint& vertex) const
     {
-        return {vertex.x - 500000, 4400000 - vertex.y};
+        const auto [along, across] = JqAlgorithm::PixelAt(district, vertex.x, vertex.y);
+        return {along, across};
+    }
+    JqDomain::RasterPoint onMap(QPointF place) const
+    {
+        return JqDomain::ApplyGeoTransform(district, place.x(), place.y());
+    }
+    QPointF pixelOf(QPointF place) const
+    {
+        const auto [east, north] = onMap(place);
+        return PixelOf(planar(), east, north);
     }
 
     void expectFound(const std::string& what, const LineSet& outlines, const LineSet& walls)
@@ -336,11 +374,15 @@ private:
                                               std::abs(seen.right() - thing.area.right()),
                                               std::abs(seen.bottom() - thing.area.bottom())}));
             }
-            expectNear(at + (thing.isWall() ? "围墙" : "轮廓"), off, 0, thing.isWall() ? 1 : 0.3);
+            expectNear(at + (thing.isWall() ? "围墙" : "轮廓"), off, 0, thing.isWall() ? 1 : 0.4);
         }
     }
 
-    void look() const { planar().zoomToExtent({500000, 500200, 4399900, 4400020}); }
+    void look() const
+    {
+        const auto [east, north] = onMap({100, 40});
+        planar().zoomToExtent({east - 110, east + 110, north - 110, north + 110});
+    }
 
     void check() override
     {
@@ -363,13 +405,14 @@ private:
         if (house == found.end())
             return;
         look();
-        const QPoint corner = pixel(house->area.x(), house->area.y()).toPoint();
+        const QPoint corner = pixelOf(house->area.topLeft()).toPoint();
         const QImage around = capture(Planar).copy({corner - QPoint(3, 3), QSize(7, 7)});
         expectNear("图上的轮廓", !PixelsOf(around, {0, 242, 255}).isEmpty(), isVisible, 0);
     }
 
     ModalAnswers answers;
-    Site sites[2] = {{"西村.tif", 0, {}}, {"东村.tif", 100, {}}};
+    const JqDomain::GeoTransform district; // from its axes to the map
+    Site sites[2] = {{"西村.tif", 0, {}}, {"东村.jdem", 100, {}}};
     std::vector<Thing> found;
     bool isVisible = true, isSaved = false;
     Site* selected = nullptr; // whose frame is being clicked

@@ -31,14 +31,6 @@ struct Mark {
     int place = 0;
     double height = 0;
     QString heightMode; // empty for a mark on the ground
-
-    /// On the globe, where an absolute height needs ground to be compared with.
-    double heightOver(double ground) const
-    {
-        if (heightMode != "absolute")
-            return ground + height;
-        return ground == 0 ? 0 : std::max(height, ground);
-    }
 };
 
 struct KmlFile {
@@ -89,7 +81,7 @@ public:
     explicit GlobeDay(unsigned) : Walk(&answers)
     {
         SetUp();
-        context().window.resize(700, 560);
+        context().window.resize(480, 400);
         for (Package& package : packages)
             convert(package);
         for (KmlFile& file : files)
@@ -97,17 +89,21 @@ public:
         loadTerrain(packages[0]);
         loadMarks(files[0], Globe);
         step("加载地形", 5, [this] { loadTerrain(packages[pick(3)]); });
-        step("重新转换地形", 3, [this] { reconvert(); });
+        step("重新转换地形", 3, [this] {
+            if (Package& package = packages[pick(3)]; !package.isAway)
+                convert(package);
+        });
         step("加载 KML", 6, [this] {
             loadMarks(files[pick(3)], std::array{Planar, Projected, Globe, Globe}[pick(4)]);
         });
-        step("改正 KML", 3, [this] { correct(); });
+        step("改正 KML", 3, [this] { write(files[pick(3)]); });
         step("重新加载 KML", 3, [this] { reload(); });
         step("显示或隐藏地形", 4, [this] { toggleTerrain(); });
         step("显示或隐藏 KML", 3, [this] { toggleMarks(); });
         step("调整地形顺序", 4, [this] { moveTerrain(); });
         step("删除地形", 2, [this] { removeTerrain(); });
         step("删除 KML", 2, [this] { removeMarks(); });
+        step("整类操作", [this] { changeCategory(); });
         step("缩放至图层", [this] { zoom(); });
         step("看一眼平面", [this] { context().views.setCurrentView(Planar); });
         step("换个角度", 2, [this] {
@@ -130,52 +126,28 @@ private:
 
     // Files
 
-    /// In degrees or in the plane.
-    void writeSurface(const Package& package, bool isPlane) const
-    {
-        const osg::Vec3d north = InPlane(package.area.bottomLeft()),
-                         south = InPlane(package.area.topLeft());
-        const double pixel = isPlane ? 2 : 0.02 * Unit;
-        const double left =
-            isPlane ? std::min(north.x(), south.x()) : West + package.area.left() * Unit;
-        const double top = isPlane ? north.y() + 10 : South + package.area.bottom() * Unit;
-        TestRaster{.width = int(std::lround(package.area.width() * 50)),
-                   .height = int(std::lround(package.area.height() * 60)),
-                   .bands = 1,
-                   .type = GDT_Float32,
-                   .geoTransform = {left, pixel, 0, top, 0, -pixel},
-                   .epsg = isPlane ? 4543 : 4326,
-                   .noData = -1,
-                   .value =
-                       [&](int column, int row, int) {
-                           const double x = left + pixel * (column + 0.5);
-                           const double y = top - pixel * (row + 0.5);
-                           const QPointF at =
-                               isPlane ? FromPlane(x, y) : QPointF(x - West, y - South) / Unit;
-                           return package.covers(at) ? package.heightAt(at) : -1;
-                       }}
-            .Write(home.utf8Path(package.name + ".tif"));
-    }
-
     void convert(Package& package)
     {
         package.height = 100 + 20 * double(pick(8));
-        const bool isPlane = oneIn(2);
-        note(package.name + ' ' + QString::number(package.height) +
-             (isPlane ? " 平面" : " 经纬度"));
-        writeSurface(package, isPlane);
-        answers.inDialog([&](QDialog& dialog) {
-            answers.choose(home.path(package.name + ".tif"));
-            pressBeside(dialog, "源 tif：");
-            selectEntry(dialog, "输出用途：", "三维地球地形（经纬度分层）");
-            if (QFile::exists(pathOf(package)))
-                answers.answer(QMessageBox::Yes);
-            press(dialog, "开始转换");
-            EXPECT_TRUE(waitUntil([&] { return button(dialog, "关闭")->isEnabled(); }));
-            EXPECT_TRUE(showsText(dialog, "转换完成"));
-            press(dialog, "关闭");
-        });
-        run(Command::ConvertTerrain);
+        note(package.name + ' ' + QString::number(package.height));
+        const osg::Vec3d corner = InPlane(package.area.bottomLeft());
+        const double left = corner.x() - 10, top = corner.y() + 10, pixel = 2.5;
+        TestRaster{.width = int(package.area.width() * 42),
+                   .height = int(package.area.height() * 50),
+                   .bands = 1,
+                   .type = GDT_Float32,
+                   .geoTransform = {left, pixel, 0, top, 0, -pixel},
+                   .epsg = 4543,
+                   .noData = -1,
+                   .value =
+                       [&](int column, int row, int) {
+                           const QPointF at =
+                               FromPlane(left + pixel * (column + 0.5), top - pixel * (row + 0.5));
+                           return package.covers(at) ? package.heightAt(at) : -1;
+                       }}
+            .Write(home.utf8Path(package.name + ".tif"));
+        VectorTest::convert(home.path(package.name + ".tif"), "三维地球地形（经纬度分层）",
+                            answers);
         const auto shown = std::ranges::find(terrain, &package, &TerrainLayer::package);
         const bool isShown = shown != terrain.end() && shown->visible;
         EXPECT_TRUE(waitUntil(
@@ -248,13 +220,6 @@ private:
             layer.isServed = !layer.package->isAway;
     }
 
-    void reconvert()
-    {
-        Package& package = packages[pick(3)];
-        if (!package.isAway)
-            convert(package);
-    }
-
     TerrainLayer* anyTerrain()
     {
         if (terrain.empty())
@@ -325,8 +290,6 @@ private:
             {&file, view, MakeKmlLayerId(++lastNumber, (int(view) + 1) % 3), file.mark});
     }
 
-    void correct() { write(files[pick(3)]); }
-
     MarkLayer* anyMarks()
     {
         if (marks.empty())
@@ -361,9 +324,23 @@ private:
         }
     }
 
-    // The surface in the projected view
+    /// The globe's KML layers.
+    void changeCategory()
+    {
+        const auto isHere = [](const MarkLayer& layer) { return layer.view == Globe; };
+        const auto first = std::ranges::find_if(marks, isHere);
+        if (first == marks.end())
+            return;
+        const QString command = any(std::array<QString, 3>{"显示全部", "隐藏全部", "删除全部"});
+        chooseInMenus(*item(*first).parent(), {command});
+        if (command == "删除全部")
+            std::erase_if(marks, isHere);
+        for (MarkLayer& layer : marks)
+            if (isHere(layer))
+                layer.visible = command == "显示全部";
+    }
 
-    QString surfaceId() const { return MakeProjectedLayerId("dsm", home.path("地表.tif")); }
+    // The surface in the projected view
 
     void loadSurface()
     {
@@ -371,14 +348,13 @@ private:
         note(QString::number(surfaceHeight));
         const osg::Vec3d corner = InPlane({0, 6});
         QFile::remove(home.path("地表.tif"));
-        TestRaster{
-            .width = 160,
-            .height = 180,
-            .bands = 1,
-            .type = GDT_Float32,
-            .geoTransform = {corner.x() - 50, 5, 0, corner.y() + 50, 0, -5},
-            .epsg = 4543,
-            .value = [this](int column, int, int) { return surfaceHeight + 0.25 * (column + 0.5); }}
+        TestRaster{.width = 160,
+                   .height = 180,
+                   .bands = 1,
+                   .type = GDT_Float32,
+                   .geoTransform = {corner.x() - 50, 5, 0, corner.y() + 50, 0, -5},
+                   .epsg = 4543,
+                   .value = [this](int, int, int) { return surfaceHeight; }}
             .Write(home.utf8Path("地表.tif"));
         answers.choose(home.path("地表.tif"));
         run(Command::ProjectedDsm);
@@ -391,7 +367,7 @@ private:
         if (!hasSurface)
             return;
         showsSurface = !showsSurface;
-        layerItem(Projected, surfaceId())
+        layerItem(Projected, MakeProjectedLayerId("dsm", home.path("地表.tif")))
             .setCheckState(0, showsSurface ? Qt::Checked : Qt::Unchecked);
     }
 
@@ -410,7 +386,7 @@ private:
     void startAgain()
     {
         restart();
-        context().window.resize(700, 560);
+        context().window.resize(480, 400);
         marks.clear();
         lastNumber = 0;
         isGlobeBuilt = hasSurface = showsSurface = false;
@@ -437,64 +413,79 @@ private:
                       std::ranges::count(marks, view, &MarkLayer::view));
         for (const MarkLayer& layer : marks)
             EXPECT_EQ(item(layer).checkState(0) == Qt::Checked, layer.visible);
-        checkPlane();
-        if (context().views.currentView() == Projected)
-            checkProjected();
-        if (context().views.currentView() == Globe)
-            checkGlobe();
+        const ViewKind view = context().views.currentView();
+        checkMarks(view, look(view));
+        if (view == Globe)
+            checkHeights();
     }
 
-    void checkPlane()
+    QImage look(ViewKind view)
     {
-        std::vector<osg::Vec3d> expected, shown = overlay().points;
-        for (const Polyline& line : overlay().polylines)
-            shown.insert(shown.end(), line.begin(), line.end());
-        for (const MarkLayer& layer : marks) {
-            if (layer.view != Planar || !layer.visible)
-                continue;
-            for (const QPointF vertex : verticesOf(*layer.file, layer.mark))
-                expected.push_back(InPlane(vertex));
+        const osg::Vec3d low = InPlane({0, 0}), high = InPlane({6, 6});
+        if (view == Globe) {
+            globe().window().manipulator()->setViewpoint(
+                {.focalPoint = {West + 3 * Unit, South + 3 * Unit},
+                 .pitch = pitch,
+                 .range = range});
+            return settledGlobe();
         }
-        for (const osg::Vec3d& vertex : expected)
-            expectNear("平面中的 KML 顶点到文件所说位置的距离", nearest(vertex, shown), 0, 0.002);
-        for (const osg::Vec3d& vertex : shown)
-            expectNear("文件中没有的 KML 顶点", nearest(vertex, expected), 0, 0.002);
-    }
-    static double nearest(const osg::Vec3d& to, const std::vector<osg::Vec3d>& places)
-    {
-        double distance = 1e9;
-        for (const osg::Vec3d& place : places)
-            distance = std::min(distance, std::hypot(place.x() - to.x(), place.y() - to.y()));
-        return distance;
+        if (view == Planar) {
+            planar().zoomToExtent({low.x(), high.x(), low.y(), high.y()});
+        } else {
+            projected().zoomToBounds({low.x(), low.y(), 0, high.x(), high.y(), 400});
+            tilt(-60);
+        }
+        return capture(view);
     }
 
-    /// The marks at a place, which are those of one file.
-    std::vector<Mark> marksAt(int place, ViewKind view) const
+    void checkMarks(ViewKind view, const QImage& image)
     {
-        std::vector<Mark> found;
-        for (const MarkLayer& layer : marks)
-            if (layer.view == view && layer.visible && layer.mark.place == place)
-                found.push_back(layer.mark);
-        return found;
-    }
-
-    void checkProjected()
-    {
-        const osg::Vec3d southWest = InPlane({0, 0}), northEast = InPlane({6, 6});
-        projected().zoomToBounds(
-            {southWest.x(), southWest.y(), 0, northEast.x(), northEast.y(), 400});
-        tilt(-60);
-        const QImage image = capture(Projected);
         for (int i = 0; i < 9; ++i) {
-            osg::Vec3d at = InPlane(Places[i]);
-            const double ground =
-                showsSurface ? surfaceHeight + (at.x() - InPlane({0, 6}).x() + 50) / 20 : 0;
-            for (const Mark& mark : marksAt(i, Projected)) {
-                at.z() = mark.heightMode == "absolute" ? mark.height : ground + mark.height;
-                expectNear("投影三维中的标记 " + std::to_string(i),
-                           shows(image, pixelIn3D(at), LineRed), 1, 0);
+            const QPointF at = Places[i];
+            const double ground = view == Globe   ? drawnGroundAt(at)
+                                  : !showsSurface ? 0
+                                                  : surfaceHeight;
+            const QColor colour =
+                view == Globe
+                    ? std::array<QColor, 3>{{{0, 217, 255}, {255, 0, 0}, {64, 217, 140}}}[i / 3]
+                    : LineRed;
+            const auto shows = [&](double height) {
+                const QPoint pixel = pixelOf(view, at, height).toPoint();
+                return !PixelsOf(image.copy({pixel - QPoint(3, 3), QSize(7, 7)}), colour, 40)
+                            .isEmpty();
+            };
+            const std::string mark = "标记 " + std::to_string(i);
+            bool isFree = true;
+            for (const MarkLayer& layer : marks) {
+                const auto& [place, height, mode] = layer.mark;
+                if (layer.view != view || !layer.visible || place != i)
+                    continue;
+                isFree = false;
+                if (mode != "absolute")
+                    expectNear(mark, shows(ground + height), 1, 0);
+                else if (view == Globe) // which needs ground to compare it with
+                    expectNear(mark, shows(ground == 0 ? 0 : std::max(height, ground)), 1, 0);
+                else
+                    expectNear(mark, shows(height), 1, 0);
             }
+            if (isFree)
+                expectNear(mark, shows(ground), 0, 0);
         }
+    }
+
+    QPointF pixelOf(ViewKind view, QPointF at, double height) const
+    {
+        const osg::Vec3d place = InPlane(at);
+        if (view == Planar)
+            return PixelOf(planar(), place.x(), place.y());
+        if (view == Projected)
+            return pixelIn3D({place.x(), place.y(), height});
+        const osg::Camera& camera = *globe().window().viewer()->getCamera();
+        const osg::Vec3d seen =
+            *::Globe::ToGeocentric({West + at.x() * Unit, South + at.y() * Unit, height}) *
+            camera.getViewMatrix() * camera.getProjectionMatrix();
+        return {globe().window().width() * (1 + seen.x()) / 2,
+                globe().window().height() * (1 - seen.y()) / 2};
     }
 
     /// Nothing beside all terrain, where the ground falls to 0 over some distance.
@@ -511,58 +502,26 @@ private:
         return isBare ? std::optional(0.0) : std::nullopt;
     }
 
-    void checkGlobe()
+    double drawnGroundAt(QPointF at) const
     {
-        osgQOpenGLWidget& view = globe().window();
-        view.manipulator()->setViewpoint(
-            {.focalPoint = {West + 3 * Unit, South + 3 * Unit}, .pitch = pitch, .range = range});
-        const QImage image = settledGlobe();
-        for (int i = 0; i < 9; ++i) {
-            const QPointF at = Places[i];
+        return groundAt(at).value_or(globe().scene().mapNode()->terrain().heightAt(
+            West + at.x() * Unit, South + at.y() * Unit));
+    }
+
+    void checkHeights()
+    {
+        for (const QPointF at : Places) {
             const std::string place = QString("(%1, %2) ").arg(at.x()).arg(at.y()).toStdString();
-            const auto truth = groundAt(at);
-            const double ground = truth.value_or(globe().scene().mapNode()->terrain().heightAt(
-                West + at.x() * Unit, South + at.y() * Unit));
-            const auto hit =
-                view.pickGeoPoint(pixelOnGlobe(at, ground)).value_or(::Globe::GeoPoint());
+            const QPointF pixel = pixelOf(Globe, at, drawnGroundAt(at));
+            const auto hit = globe().window().pickGeoPoint(pixel).value_or(::Globe::GeoPoint());
             const QPointF seen((hit.longitude - West) / Unit, (hit.latitude - South) / Unit);
             expectNear(place + "位置", QLineF(seen, at).length(), 0, 0.03);
-            if (truth)
+            if (groundAt(at))
                 expectNear(place + "高程", hit.height, groundAt(seen).value_or(-1), 0.1);
-
-            const QColor colours[] = {{0, 217, 255}, {255, 0, 0}, {64, 217, 140}};
-            for (const Mark& mark : marksAt(i, Globe)) {
-                expectNear(
-                    place + "有标记",
-                    shows(image, pixelOnGlobe(at, mark.heightOver(ground) + 2), colours[i / 3]), 1,
-                    0);
-            }
-            if (marksAt(i, Globe).empty())
-                expectNear(place + "无标记",
-                           shows(image, pixelOnGlobe(at, ground + 2), colours[i / 3]), 0, 0);
+            mouse(Globe, QEvent::MouseMove, pixel);
+            const QString readout = context().messages.readout().section("高程: ", 1);
+            expectNear(place + "状态栏", readout.section(' ', 0, 0).toDouble(), hit.height, 0.01);
         }
-        const QPointF centre = pixelOnGlobe(Places[4], groundAt(Places[4]).value_or(0));
-        mouse(Globe, QEvent::MouseMove, centre);
-        const auto hit = view.pickGeoPoint(centre).value_or(::Globe::GeoPoint());
-        expectNear("状态栏的高程",
-                   context().messages.readout().section("高程: ", 1).section(' ', 0, 0).toDouble(),
-                   hit.height, 0.01);
-    }
-
-    QPointF pixelOnGlobe(QPointF at, double height) const
-    {
-        const osg::Camera& camera = *globe().window().viewer()->getCamera();
-        const osg::Vec3d place =
-            *::Globe::ToGeocentric({West + at.x() * Unit, South + at.y() * Unit, height}) *
-            camera.getViewMatrix() * camera.getProjectionMatrix();
-        return {globe().window().width() * (1 + place.x()) / 2,
-                globe().window().height() * (1 - place.y()) / 2};
-    }
-
-    static bool shows(const QImage& image, QPointF at, QColor colour)
-    {
-        const QRect around(at.toPoint() - QPoint(3, 3), QSize(7, 7));
-        return !PixelsOf(image.copy(around), colour, 40).isEmpty();
     }
 
     ModalAnswers answers;

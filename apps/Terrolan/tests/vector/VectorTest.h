@@ -89,6 +89,23 @@ protected:
         clickAt(0, 0, Qt::RightButton);
     }
 
+    /// To a .jdem file beside it, in the window that the ribbon opens.
+    void convert(const QString& tif, const QString& use, ModalAnswers& answers) const
+    {
+        answers.inDialog([&](QDialog& dialog) {
+            answers.choose(tif);
+            pressBeside(dialog, "源 tif：");
+            selectEntry(dialog, "输出用途：", use);
+            if (QFile::exists(tif.chopped(4) + ".jdem"))
+                answers.answer(QMessageBox::Yes);
+            press(dialog, "开始转换");
+            EXPECT_TRUE(waitUntil([&] { return button(dialog, "关闭")->isEnabled(); }));
+            EXPECT_TRUE(showsText(dialog, "转换完成"));
+            press(dialog, "关闭");
+        });
+        run(Terrolan::Command::ConvertTerrain);
+    }
+
     void loadDsm(Terrolan::Command command, const TestRaster& raster = VillageDsm(),
                  const QString& name = "dsm.tif")
     {
