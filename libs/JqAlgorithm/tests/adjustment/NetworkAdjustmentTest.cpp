@@ -1,6 +1,7 @@
 #include "NetworkFixtures.h"
 #include "gnss/adjustment/AdjustmentInput.h"
 #include "gnss/quality/CoordinateListings.h"
+#include "gnss/screening/ControlResiduals.h"
 
 #include <functional>
 
@@ -352,14 +353,26 @@ TEST_F(AddedStations, HoldTheNetworkOnlyWhileNothingIsKnown)
             EXPECT_EQ(mode != Mode::Free,
                       std::ranges::any_of(result.notes, [](const std::string& note) {
                           return note.starts_with("控制点 P5、P2、P6 的") &&
-                                 note.ends_with("由程序算出，网中另有已知值，不参与约束");
+                                 note.ends_with("由程序算出，网中另有已知值，不参与计算");
                       }));
         }
-        if (known++ < 4) {
-            EXPECT_THAT(RunConstrainedAdjustment(project, Mode::Weighted).message,
-                        testing::HasSubstr("P5、P2、P6 的经纬度和大地高由程序算出"));
-        }
+        ++known;
     }
+}
+
+TEST_F(AddedStations, AreNoCommonPointsBesideKnownOnes)
+{
+    for (const char* name : {"P1", "P9"})
+        network.AddTarget(name).automaticWeight = true;
+    const auto named = testing::HasSubstr("P5、P2、P6 的经纬度和大地高由程序算出");
+    EXPECT_THAT(RunConstrainedAdjustment(project, Mode::Weighted).message, named);
+    EXPECT_THAT(ComputeControlResiduals(project).message, named);
+    const auto free = Adjusted(Mode::Free);
+    EXPECT_THAT(ComputeFreeNetworkSevenParameters(project, free).message, named);
+
+    network.AddTarget("P3").automaticWeight = true;
+    EXPECT_THAT(ComputeFreeNetworkSevenParameters(project, free).commonPoints,
+                ElementsAre("P1", "P9", "P3"));
 }
 
 TEST_F(AddedStations, HoldWhatWasGivenForThem)

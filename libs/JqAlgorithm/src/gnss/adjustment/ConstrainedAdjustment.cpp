@@ -359,11 +359,9 @@ AdjustmentResult RunConstrainedAdjustment(const NetworkInput& given, AdjustmentM
     NetworkInput input = given;
     input.controls = controls;
     AdjustmentResult result = Adjust(input, mode, callbacks, quality);
-    for (const std::string& note : DescribeReleasedControls(given.controls, controls, mode)) {
-        result.notes.push_back(note);
-        if (!result.valid && !result.canceled) // they may be what is missing
-            result.message += "。" + note;
-    }
+    const auto released = DescribeReleasedControls(given.controls, controls, mode);
+    result.notes.insert(result.notes.end(), released.begin(), released.end());
+    BlameReleasedControls(released, result);
     return result;
 }
 

@@ -109,7 +109,7 @@ std::vector<std::string> DescribeReleasedControls(std::span<const ControlPoint> 
     }
     for (const auto& [released, points] : names)
         notes.push_back("控制点 " + JqShared::ListNames(points, "点") + " 的" + released +
-                        "由程序算出，网中另有已知值，不参与约束");
+                        "由程序算出，网中另有已知值，不参与计算");
     return notes;
 }
 

@@ -15,4 +15,13 @@ DescribeReleasedControls(std::span<const JqDomain::Gnss::ControlPoint> given,
                          std::span<const JqDomain::Gnss::ControlPoint> holding,
                          JqDomain::Gnss::AdjustmentMode mode);
 
+/// Says so in the message of a failed result: they may be what it lacks.
+template <class Result>
+void BlameReleasedControls(const std::vector<std::string>& released, Result& result)
+{
+    for (const std::string& note : released)
+        if (!result.valid && !result.canceled)
+            result.message += "。" + note;
+}
+
 } // namespace JqAlgorithm::Gnss

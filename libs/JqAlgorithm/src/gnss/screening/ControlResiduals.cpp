@@ -134,20 +134,27 @@ std::vector<ControlScreeningEntry> EntriesWithResiduals(const Project& project,
     return entries;
 }
 
+std::vector<std::string> ReleasedInSpace(const Project& project,
+                                         const std::vector<ControlPoint>& holding)
+{
+    return DescribeReleasedControls(project.controls, holding, AdjustmentMode::Rigid);
+}
+
 } // namespace
 
 SevenParameterResult ComputeFreeNetworkSevenParameters(const Project& project,
                                                        const AdjustmentResult& freeResult,
                                                        const CancelCallback& cancel)
 {
+    const std::vector<ControlPoint> controls = HoldingControls(project);
     try {
-        const std::vector<ControlPoint> controls = HoldingControls(project);
         NetworkInput input = project;
         input.controls = controls;
         return FitAndTransform(input, freeResult, cancel);
     } catch (...) {
         SevenParameterResult result;
         MarkFailed(result, cancel, "已取消七参成果计算");
+        BlameReleasedControls(ReleasedInSpace(project, controls), result);
         return result;
     }
 }
@@ -155,8 +162,9 @@ SevenParameterResult ComputeFreeNetworkSevenParameters(const Project& project,
 ControlScreeningResult ComputeControlResiduals(const Project& project, const CancelCallback& cancel,
                                                const SharedQuality& previousQuality)
 {
+    const std::vector<ControlPoint> holding = HoldingControls(project);
     try {
-        const std::vector<ControlPoint> controls = WithAllScreened(HoldingControls(project));
+        const std::vector<ControlPoint> controls = WithAllScreened(holding);
         NetworkInput screened = project;
         screened.controls = controls;
         ScreeningInput input;
@@ -174,6 +182,7 @@ ControlScreeningResult ComputeControlResiduals(const Project& project, const Can
     } catch (...) {
         ControlScreeningResult result;
         MarkFailed(result, cancel, "已取消筛查");
+        BlameReleasedControls(ReleasedInSpace(project, holding), result);
         return result;
     }
 }
