@@ -78,6 +78,7 @@ private:
             command(held ? "约束已知高程" : "不约束已知高程", 1, [this, held] {
                 done(project().SetControlConstraints({.targetVertical = held}));
             });
+        command("勾选一个控制点", 3, [this] { tickOne(); });
         command("保存，重开", 1, [this] {
             const auto path = folder.utf8Path("net.vezevo");
             done(JqIO::Gnss::WriteProject(path, project().Project()));
@@ -127,7 +128,7 @@ private:
         QString text;
         auto names = QStringList{"P1", "P9", "P3", "P7"};
         if (oneIn(3))
-            names = names.mid(0, 2);
+            names = names.mid(0, 1 + qsizetype(pick(2)));
         note(names.join("、"));
         if (columns > 4)
             correct(names[0].toStdString());
@@ -177,6 +178,23 @@ private:
             typed[edited.id] |= height;
             done(project().SetControlPoint(i, edited));
         }
+    }
+
+    void tickOne()
+    {
+        const auto& controls = project().Project().controls;
+        if (controls.empty())
+            return;
+        const auto index = pick(controls.size());
+        ControlPoint edited = controls[index];
+        const bool ticked = oneIn(2);
+        note(QString::fromStdString(edited.id) + (ticked ? " 是" : " 否"));
+        if (oneIn(2))
+            JqWorkflow::ControlConstraintBatch{.targetHorizontal = ticked}.ApplyTo(edited);
+        else
+            JqWorkflow::ControlConstraintBatch{.horizontal = ticked, .vertical = ticked}.ApplyTo(
+                edited);
+        done(project().SetControlPoint(index, edited));
     }
 
     // In the coordinate dialog
@@ -306,7 +324,8 @@ private:
         for (const ControlPoint& control : project().Project().controls) {
             if (!misplaced.contains(control.id))
                 expectNear("控制点位置 " + control.id,
-                           Length(control.coordinate - network.truth.at(control.id)), 0, 0.2);
+                           Length(control.coordinate - network.truth.at(control.id)), 0,
+                           0.2 + receiverError);
             const auto entry = typed.find(control.id);
             if (entry == typed.end())
                 continue;
@@ -317,7 +336,7 @@ private:
                 EXPECT_TRUE(control.hasTargetHeight) << control.id;
                 expectNear("已知高程 " + control.id, control.target[2], truth[2], 1e-3);
             } else if (control.hasTargetHeight) {
-                expectNear("高程 " + control.id, control.target[2], truth[2], HeightLimit);
+                expectNear("高程 " + control.id, control.target[2], truth[2], heightLimit);
             }
         }
     }
@@ -325,25 +344,47 @@ private:
     void checkResult(const AdjustmentResult& result)
     {
         const auto& system = result.coordinateSystem;
+        const bool isPlanar = result.mode == AdjustmentMode::TwoDimensional;
+        const auto& controls = project().Project().controls;
+        const auto known = std::ranges::find_if(controls, &ControlPoint::FitsPlane);
+        const bool hasKnownPlane = isPlanar && known != controls.end();
         for (const auto& point : result.points) {
             const auto truth = geodetic(point.name);
-            const bool hasKnownPlane =
-                result.mode == AdjustmentMode::TwoDimensional && !typed.empty();
-            if (hasKnownPlane && !HasOneKnownPoint(project())) {
+            if (hasKnownPlane && HasOneKnownPoint(project())) {
+                const auto moved = [&](const std::string& name) {
+                    const auto at = geodetic(name);
+                    const auto from =
+                        HasFourParameters(system)
+                            ? local(name)
+                            : onPlane(at, system.centralMeridian, system.projectionHeight);
+                    return pointOf(result, name).plane - from;
+                };
+                const auto [north, east, up] = moved(point.name) - moved(known->id);
+                expectNear("二维约束 单点 " + point.name, std::hypot(north, east), 0,
+                           2 * PlaneLimit);
+            } else if (hasKnownPlane) {
                 const auto own = local(point.name);
                 expectNear("二维约束 X Y " + point.name,
                            std::hypot(point.plane[0] - own[0], point.plane[1] - own[1]), 0,
                            2 * PlaneLimit); // far from two neighbours
-            }
-            if (point.hasPlane && !hasKnownPlane)
+            } else if (point.hasPlane) {
                 expectOnPlane("点位成果", point.name, point.plane, system);
+            }
             if (point.hasHeight)
                 expectNear("点位成果 高程 " + point.name, point.plane[2], local(point.name)[2],
-                           HeightLimit);
+                           heightLimit);
             if (HasUsableHeights(result) && result.positioned)
                 expectNear("点位成果 大地高 " + point.name, point.geodetic[2], truth[2],
-                           HeightLimit);
+                           heightLimit);
+            if (!isPlanar && HasKnownPosition(project()))
+                expectNear("点位成果 位置 " + point.name,
+                           Length(point.xyz - network.truth.at(point.name)), 0, PlaneLimit);
         }
+    }
+
+    static const AdjustedPoint& pointOf(const AdjustmentResult& result, const std::string& name)
+    {
+        return *JqShared::FindRecord(result.points, &AdjustedPoint::name, name);
     }
 
     /// As the other programs apply the exported file.
@@ -362,7 +403,7 @@ private:
                 return note(QString::fromStdString(moved.message));
             expectOnPlane("T47", name, {moved.x, moved.y}, plane);
             expectNear("T47 高程 " + name, moved.z, saysEllipsoidal ? from[2] : local(name)[2],
-                       HeightLimit);
+                       heightLimit);
         }
     }
 
@@ -391,7 +432,7 @@ private:
                 std::hypot(std::stod(row->at(1)) - truth[0], std::stod(row->at(2)) - truth[1]), 0,
                 PlaneLimit);
             if (!row->at(3).empty())
-                expectNear("参数转换 高程 " + name, std::stod(row->at(3)), truth[2], HeightLimit);
+                expectNear("参数转换 高程 " + name, std::stod(row->at(3)), truth[2], heightLimit);
         }
     }
 
@@ -452,7 +493,7 @@ private:
                 "投影面", row.id, row.projected,
                 MakeGaussProjectionSettings(plane.centralMeridian, plane.projectionHeight));
             expectNear(std::string(normal ? "投影面 高程 " : "投影面 大地高 ") + row.id,
-                       row.plane[2], normal ? local(row.id)[2] : point[2], HeightLimit);
+                       row.plane[2], normal ? local(row.id)[2] : point[2], heightLimit);
         }
         if (result->onePointOneDirection)
             checkTiedPlanes(project());

@@ -7,6 +7,7 @@
 #include "coordinates/GaussKrugerProjector.h"
 #include "gnss/GnssProjectController.h"
 #include "gnss/LocalFrame.h"
+#include "gnss/ObservedNetwork.h"
 #include "gnss/SimulatedNetwork.h"
 #include "gnss/adjustment/PlaneCoordinates.h"
 #include "gnss/quality/ResultComparisons.h"
@@ -29,13 +30,19 @@ protected:
     using Controller = JqWorkflow::GnssProjectController;
     using Cells = std::vector<std::vector<std::string>>;
 
-    /// One anomaly for the whole site is off by some 0.25 m at its edge.
-    static constexpr double PlaneLimit = 0.06, HeightLimit = 0.3;
+    static constexpr double PlaneLimit = 0.06;
 
     SiteWalk(unsigned day, ModalAnswers* answers)
         : Walk(answers), turned(day % 3 == 1), planeHeight(day % 3 == 2 ? 0 : 300),
-          network({.noiseFactor = 0.05, .seed = day % 5 + 1})
+          receiverError(day % 4 == 3 ? 3 : 0), network({.noiseFactor = 0.05, .seed = day % 5 + 1})
     {
+        if (receiverError == 0)
+            return;
+        Project& project = network.project;
+        project.hasReference = false;
+        for (const auto& [name, xyz] : network.truth)
+            project.approximateStations.push_back(
+                {name, ToGeodetic(xyz + Triple{receiverError, 0, 0}, {}), "RINEX:"});
     }
 
     /// A plane adjustment names what its latitudes suffer from: another plane's height, or a
@@ -49,6 +56,18 @@ protected:
     static bool HasOneKnownPoint(const Controller& project)
     {
         return std::ranges::count_if(project.Project().controls, &ControlPoint::FitsPlane) == 1;
+    }
+
+    /// Somebody else measured where the network lies.
+    static bool HasKnownPosition(const Controller& project)
+    {
+        const auto isKnown = [&](bool ControlPoint::*held) {
+            return std::ranges::any_of(project.Project().controls, [&](const auto& control) {
+                return control.*held && IsConstraint(control) &&
+                       !control.source.starts_with("从站点添加");
+            });
+        };
+        return isKnown(&ControlPoint::horizontal) && isKnown(&ControlPoint::vertical);
     }
 
     // The truth
@@ -96,7 +115,7 @@ protected:
             fitted ? local(name)
                    : onPlane(geodetic(name), system.centralMeridian, system.projectionHeight);
         expectNear(what + ' ' + name + " X Y", std::hypot(shown[0] - truth[0], shown[1] - truth[1]),
-                   0, PlaneLimit, place);
+                   0, (fitted ? 2 : 1) * PlaneLimit + receiverError, place); // to two neighbours
     }
 
     // Files of results
@@ -119,10 +138,10 @@ protected:
             const auto point = geodetic(cells[0]);
             if (!cells[3].empty())
                 expectNear("站点坐标 大地高 " + cells[0], std::stod(cells[3]), point[2],
-                           HeightLimit);
+                           heightLimit);
             if (!cells[6].empty())
                 expectNear("站点坐标 " + table[0][6] + ' ' + cells[0], std::stod(cells[6]),
-                           ellipsoidal ? point[2] : local(cells[0])[2], HeightLimit);
+                           ellipsoidal ? point[2] : local(cells[0])[2], heightLimit);
             if (cells[7].find("二维") == std::string::npos)
                 expectOnPlane("站点坐标", cells[0], {std::stod(cells[4]), std::stod(cells[5])},
                               project.Project().projection);
@@ -240,11 +259,11 @@ protected:
                                                                 (projected(name) - projected(base))
                                          : projected(name);
                 expectNear("一点一方向 X Y " + name, std::abs(shown - truth), 0,
-                           name == base ? 1e-6 : PlaneLimit);
+                           name == base ? 1e-6 : PlaneLimit + (tied ? 0 : receiverError));
                 placed[name] = shown;
                 const bool ellipsoidal = points[0][4].find("大地高") != std::string::npos;
                 expectNear("一点一方向 " + points[0][4] + name, std::stod(cells[4]),
-                           ellipsoidal ? geodetic(name)[2] : local(name)[2], HeightLimit);
+                           ellipsoidal ? geodetic(name)[2] : local(name)[2], heightLimit);
             }
             known = std::move(placed);
         }
@@ -292,11 +311,13 @@ protected:
             const auto truth = geodetic(cells[0].toStdString());
             const std::string what = "报告 " + cells[0].toStdString();
             if (cells[1] != "—") {
-                expectNear(what + " 纬度", (degreesIn(cells[1]) - truth[0]) * 111320, 0, 0.2);
-                expectNear(what + " 经度", (degreesIn(cells[2]) - truth[1]) * 111320, 0, 0.2);
+                expectNear(what + " 纬度", (degreesIn(cells[1]) - truth[0]) * 111320, 0,
+                           0.2 + receiverError);
+                expectNear(what + " 经度", (degreesIn(cells[2]) - truth[1]) * 111320, 0,
+                           0.2 + receiverError);
             }
             if (cells[3] != "—")
-                expectNear(what + " 大地高", cells[3].toDouble(), truth[2], HeightLimit);
+                expectNear(what + " 大地高", cells[3].toDouble(), truth[2], heightLimit);
         }
     }
 
@@ -314,15 +335,19 @@ protected:
                 expectNear(
                     "报告 X Y " + name,
                     std::hypot(cells[2].toDouble() - truth[0], cells[3].toDouble() - truth[1]), 0,
-                    PlaneLimit);
+                    (fitted ? 2 : 1) * PlaneLimit + receiverError);
             if (cells[4] != "—")
                 expectNear("报告 高程 " + name, cells[4].toDouble(),
-                           normal ? local(name)[2] : at[2], HeightLimit);
+                           normal ? local(name)[2] : at[2], heightLimit);
         }
     }
 
     bool turned;
     double planeHeight;
+    /// On some days the receivers' own positions are all that is known at first.
+    double receiverError;
+    /// One anomaly for the whole site is off by some 0.25 m at its edge.
+    double heightLimit = 0.3 + receiverError;
     int exports = 0;
     std::map<std::string, int> editions;
     SimulatedNetwork network;

@@ -46,7 +46,7 @@ TEST(CoordinateListings, PositionsSpreadAlongEnabledBaselinesOnly)
 TEST(CoordinateListings, RowsSayWhereTheirCoordinatesComeFrom)
 {
     Project project = ExampleTriangle();
-    const auto result = RunNetworkAdjustment(project, Mode::Rigid);
+    const auto result = RunConstrainedAdjustment(project, Mode::Rigid);
     project.controls[0].source = "controls.csv";
     project.approximateStations = {{"K", {0, 1, 9}, "PPK固定解"},
                                    {"R", {0, 1, 9}, "RINEX:a.24o"},

@@ -375,6 +375,22 @@ TEST_F(AddedStations, AreNoCommonPointsBesideKnownOnes)
                 ElementsAre("P1", "P9", "P3"));
 }
 
+TEST_F(AddedStations, GiveNoKnownCoordinatesByHoldingTheNetwork)
+{
+    const auto added = [this](Mode mode) {
+        const auto result = Adjusted(mode);
+        return CoordinateRows(project, &result).at(0);
+    };
+    const auto own = added(Mode::Rigid).source;
+    EXPECT_EQ(own, "三维约束（起算点取自自由网）");
+    EXPECT_EQ(added(Mode::TwoDimensional).planeOrigin, TargetOrigin::Converted);
+    project.controls[1].source = "从站点添加；坐标来源：" + own;
+    network.AddTarget("P1");
+    EXPECT_EQ(added(Mode::Rigid).source, "三维约束");
+    EXPECT_EQ(added(Mode::TwoDimensional).planeOrigin, TargetOrigin::Adjusted);
+    EXPECT_LT(LargestPlaneError(Adjusted(Mode::Rigid)), 0.02);
+}
+
 TEST_F(AddedStations, HoldWhatWasGivenForThem)
 {
     network.AddTarget("P1");

@@ -167,6 +167,8 @@ double CompareWithTargets(const NetworkInput& input, AdjustmentResult& result)
         result.targetResiduals.push_back({point.name, dx, dy,
                                           hasHeight && control->hasTargetHeight ? dH : 0,
                                           control->targetHorizontal, vertical});
+        result.hasKnownPlace |= control->FitsPlane();
+        result.hasKnownHeight |= hasHeight && control->FitsHeight();
         largest = std::max({largest, control->targetHorizontal ? std::hypot(dx, dy) : 0,
                             vertical ? std::abs(dH) : 0});
     }
@@ -306,6 +308,11 @@ AdjustmentResult AdjustToControls(const NetworkInput& input, AdjustmentMode mode
     AdjustmentResult result = RunUncheckedAdjustment(weighted, mode, lastQuarter);
     if (!result.valid)
         return result;
+    const NameIndex points(result.points, &AdjustedPoint::name);
+    result.hasKnownPlace = std::ranges::any_of(input.controls, [&](const ControlPoint& control) {
+        return IsConstraint(control) && control.horizontal && !HasComputedPosition(control) &&
+               points.Find(control.id);
+    });
     result.controlWeights = std::move(entries);
     if (run.weightsControls)
         DescribeAutomaticWeights(fit, weighted.covarianceFactor, result);

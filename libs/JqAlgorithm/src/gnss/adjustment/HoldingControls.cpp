@@ -13,17 +13,6 @@ using namespace JqDomain::Gnss;
 
 namespace {
 
-/// Whoever gives a station's position a weight knows how good it is. One that was typed, or that
-/// known points gave and that may have been delivered, is as good as theirs.
-bool HasComputedPosition(const ControlPoint& control)
-{
-    constexpr const char* sound[] = {"三维约束", "用户定义", "PPK固定解"};
-    return control.source.starts_with(AddedControlSource) && IsAutomaticallyWeighted(control) &&
-           std::ranges::none_of(sound, [&](const char* source) {
-               return control.source.find(source) != std::string::npos;
-           });
-}
-
 bool HasComputedPlane(const ControlPoint& control)
 {
     return control.targetOrigin == TargetOrigin::Converted;
@@ -74,6 +63,18 @@ void LeaveToKnown(std::span<ControlPoint> controls, const ObservedNetwork& netwo
 }
 
 } // namespace
+
+/// Whoever gives a station's position a weight knows how good it is. One that was typed, or that
+/// known points gave and that may have been delivered, is as good as theirs.
+bool HasComputedPosition(const ControlPoint& control)
+{
+    const auto names = [&](const char* source) {
+        return control.source.find(source) != std::string::npos;
+    };
+    constexpr const char* sound[] = {"三维约束", "用户定义", "PPK固定解"};
+    return control.source.starts_with(AddedControlSource) && IsAutomaticallyWeighted(control) &&
+           (names("自由网") || std::ranges::none_of(sound, names));
+}
 
 std::vector<ControlPoint> HoldingControls(const NetworkInput& input)
 {

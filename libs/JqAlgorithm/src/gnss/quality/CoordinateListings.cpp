@@ -81,6 +81,8 @@ bool TakeAdjusted(const AdjustmentResult& result, const AdjustedPoint& point, Co
     row.source = result.mode == AdjustmentMode::Free             ? "自由网"
                  : result.mode == AdjustmentMode::TwoDimensional ? "二维约束"
                                                                  : "三维约束";
+    if (result.mode != AdjustmentMode::Free && !result.hasKnownPlace)
+        row.source += "（起算点取自自由网）";
     if (!result.positioned)
         row.source += "（相对坐标）";
     return result.positioned;
@@ -267,11 +269,10 @@ std::vector<CoordinateRow> CoordinateRows(const Project& project, const Adjustme
             placement.Complete(row);
         else
             row.message = "缺少绝对坐标基准";
-        if (point && result->mode == AdjustmentMode::TwoDimensional) {
+        if (point && result->mode == AdjustmentMode::TwoDimensional && result->hasKnownPlace)
             row.planeOrigin = TargetOrigin::Adjusted;
-            if (point->hasHeight)
-                row.targetHeightOrigin = TargetOrigin::Adjusted;
-        }
+        if (point && result->hasKnownHeight)
+            row.targetHeightOrigin = TargetOrigin::Adjusted;
         if (point && !heightsUsable)
             WithholdHeight(row);
     }
