@@ -140,6 +140,11 @@ private:
             rows << QStringList{"点名", "纬度B", "经度L", "高程H", "北坐标x", "东坐标y", "高程h"};
         for (const Point& point : points)
             rows << cellsOf(point, notation);
+        if (rows[0][0] == "点名" && oneIn(4))
+            for (int row = 0; row < rows.size(); ++row)
+                rows[row].prepend(row == 0 ? "序号" : QString::number(row));
+        if (oneIn(4))
+            rows.prepend({"某工程控制点成果"});
         table = folder.path(form);
         if (form.endsWith("xlsx"))
             return saveWorkbook(rows);
@@ -159,7 +164,7 @@ private:
                 bool isNumber = false;
                 const QString& cell = rows[row][column];
                 const double number = cell.toDouble(&isNumber);
-                if (isNumber && column > 0)
+                if (isNumber && !cell.startsWith("00")) // that is a name
                     sheet.WriteNumber(row + 1, column + 1, number);
                 else
                     sheet.WriteText(row + 1, column + 1, cell);
