@@ -15,6 +15,7 @@
 #include <mutex>
 #include <numeric>
 #include <ranges>
+#include <set>
 
 namespace JqIO {
 namespace {
@@ -42,16 +43,17 @@ std::vector<std::string_view> LinesOf(std::string_view text)
     return lines;
 }
 
-/// Whether a tab stands where the line or a cell would begin.
-bool HasGap(std::string_view line)
+/// What stands between the tabs: a letter for a cell, a dot for a gap.
+std::string CellsAndGaps(std::string_view line)
 {
-    bool isCellEmpty = true;
-    for (const char c : line.substr(0, line.find_last_not_of(" \t") + 1)) {
-        if (c == '\t' && isCellEmpty)
-            return true;
-        isCellEmpty = c == '\t' || (isCellEmpty && c == ' ');
+    std::string pattern(1, '.');
+    for (const char c : line) {
+        if (c == '\t')
+            pattern += '.';
+        else if (!JqShared::IsSpace(c))
+            pattern.back() = 'c';
     }
-    return false;
+    return pattern;
 }
 
 /// Some cells hold commas, too. Tabs behind commas only align.
@@ -63,21 +65,37 @@ bool IsTabbed(std::string_view line)
 
 enum class Tabs { AreBlanks, PartCells, AlignColumns };
 
+/// For lines that all have gaps: whether these are empty cells. Then they change places among
+/// equally many, and some line holds fewer texts than others, or than a point has.
+bool HaveEmptyCells(const std::set<std::string>& patterns)
+{
+    constexpr int NameAndThreeValues = 4;
+    const auto texts = [](const std::string& pattern) { return std::ranges::count(pattern, 'c'); };
+    const auto [fewest, most] = std::ranges::minmax(patterns | std::views::transform(texts));
+    const auto [shortest, longest] =
+        std::ranges::minmax(patterns | std::views::transform(&std::string::size));
+    return patterns.size() > 1 && shortest == longest &&
+           (fewest < most || most < NameAndThreeValues);
+}
+
 /// Spreadsheets save tables with one tab between cells, which may be empty. Where people align the
 /// columns, with as many tabs as it takes, some line has more of them than the fullest without a
-/// gap. In tables of two columns they are as good as blanks.
+/// gap. In tables of two columns tabs are as good as blanks.
 Tabs RoleOfTabs(std::string_view text)
 {
-    std::ptrdiff_t most = 0, mostWithoutGap = 0;
+    std::size_t most = 0, mostWithoutGap = 0;
+    std::set<std::string> patterns;
     for (const std::string_view line : LinesOf(text) | std::views::filter(IsTabbed)) {
-        const auto tabs = std::ranges::count(line, '\t');
-        most = std::max(most, tabs);
-        if (!HasGap(line))
-            mostWithoutGap = std::max(mostWithoutGap, tabs);
+        const std::string pattern = CellsAndGaps(line);
+        most = std::max(most, pattern.size());
+        if (pattern.find(".c") == pattern.npos)
+            mostWithoutGap = std::max(mostWithoutGap, pattern.size());
+        patterns.insert(pattern);
     }
-    return most < 2                ? Tabs::AreBlanks
-           : most > mostWithoutGap ? Tabs::AlignColumns
-                                   : Tabs::PartCells;
+    if (most < 3)
+        return Tabs::AreBlanks;
+    const bool partCells = mostWithoutGap > 0 ? most == mostWithoutGap : HaveEmptyCells(patterns);
+    return partCells ? Tabs::PartCells : Tabs::AlignColumns;
 }
 
 /// One for each gap between aligned columns; a single blank is part of a name.
