@@ -171,6 +171,14 @@ TEST(ResultWarnings, AControlCorrectedAfterTheFitIsNamed)
     const auto warnings = [&network](Mode mode) {
         return FindResultWarnings(network.project, RunConstrainedAdjustment(network.project, mode));
     };
+    // Nobody knows a place that follows from a receiver's own position.
+    ControlPoint& station = network.AddTarget("P5");
+    station.coordinate[0] += 3;
+    station.target =
+        ToTriple(JqAlgorithm::TransformToTargetPlane(ToPoint(station.coordinate), projection));
+    station.targetOrigin = TargetOrigin::Converted;
+    station.source = "从站点添加；坐标来源：自由网";
+    station.automaticWeight = true;
     for (const Mode mode : {Mode::Rigid, Mode::TwoDimensional})
         EXPECT_THAT(warnings(mode), testing::IsEmpty());
     network.project.controls[2].target[1] += 0.3;

@@ -422,7 +422,14 @@ TEST(ControllerResults, ParametersFittedToAFreeNetworkAreNamedUntilItsPositionsA
     network.project.projection.forward.CX = 100;
     Controller c = ControllerOf(network.project);
     Adjust(c, Free);
+    const auto typeTarget = [&c](std::size_t index) {
+        ControlPoint edited = c.Project().controls.at(index);
+        edited.target[0] += 0.01;
+        EXPECT_EQ(c.SetControlPoint(index, edited), "");
+    };
     ASSERT_EQ(c.AddControlFromStation("P5"), "");
+    EXPECT_EQ(JqAlgorithm::Gnss::FindApproximateFit(c.Project()), "") << "it takes no part";
+    typeTarget(0);
     EXPECT_THAT(JqAlgorithm::Gnss::FindApproximateFit(c.Project()), HasSubstr("控制点 P5 "));
     ControlPoint known = c.Project().controls[0];
     known.coordinate[0] += 1;
@@ -434,6 +441,7 @@ TEST(ControllerResults, ParametersFittedToAFreeNetworkAreNamedUntilItsPositionsA
         ASSERT_EQ(c.AddControlFromStation(name), "");
     Adjust(c, TwoDimensional);
     ASSERT_EQ(c.AddControlFromStation("P6"), "");
+    typeTarget(c.Project().controls.size() - 1);
     EXPECT_THAT(JqAlgorithm::Gnss::FindApproximateFit(c.Project()), HasSubstr("P6 "));
 }
 

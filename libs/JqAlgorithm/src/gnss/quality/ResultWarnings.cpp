@@ -110,7 +110,8 @@ std::string DescribeOutdatedFit(const Project& input, bool hasHeights, CommonShi
     std::vector<TargetOffset> offsets;
     for (const ControlPoint& control : input.controls) {
         const Triple* xyz = positionOf(control);
-        if (!xyz || !control.hasTarget || !control.targetHorizontal)
+        if (!xyz || !control.hasTarget || !control.targetHorizontal ||
+            control.targetOrigin == TargetOrigin::Converted) // follows the parameters
             continue;
         const auto [dx, dy, dH] = ToTriple(transform(ToPoint(*xyz))) - control.target;
         offsets.push_back({&control, {dx, dy, hasHeights && control.hasTargetHeight ? dH : 0}});
@@ -225,7 +226,7 @@ std::string FindApproximateFit(const NetworkInput& input)
         return {};
     std::vector<std::string> names;
     for (const ControlPoint& control : input.controls) {
-        if (control.targetHorizontal && HasFreePosition(control))
+        if (control.FitsPlane() && HasFreePosition(control))
             names.push_back(control.id);
     }
     if (names.empty())
