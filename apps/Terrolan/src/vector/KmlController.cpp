@@ -123,14 +123,22 @@ void KmlController::read(const KmlImportRequest& request, const QString& failure
         });
 }
 
+/// Where the layers lie that a file comes to. An empty view is still where the last job lay.
+std::optional<MapExtent> KmlController::mapBeneath(ViewKind view) const
+{
+    const ViewArea& views = m_context.views;
+    if (views.isDualView() && views.hooks(view).isEmpty()) // the other side is in step
+        view = view == ViewKind::Planar ? ViewKind::Projected : ViewKind::Planar;
+    const ViewHooks& hooks = views.hooks(view);
+    return hooks.isEmpty() ? std::nullopt : hooks.visibleExtent();
+}
+
 std::optional<KmlImportRequest> KmlController::askForTarget(ViewKind view,
                                                             const KmlImportResult& geographic)
 {
-    const ViewHooks& hooks = m_context.views.hooks(view);
-    const bool isEmpty = hooks.isEmpty(); // though its camera is still where the last job lay
-    const MapExtent map = isEmpty ? MapExtent() : hooks.visibleExtent().value_or(MapExtent());
+    const MapExtent map = mapBeneath(view).value_or(MapExtent());
     const double east = (map.minX + map.maxX) / 2, north = (map.minY + map.maxY) / 2;
-    const bool isLocal = !isEmpty && !DeVozService::IsOnGaussPlane(east, north);
+    const bool isLocal = map.HasArea() && !DeVozService::IsOnGaussPlane(east, north);
     KmlTargetDialog dialog(&m_context.window, ProposedT47File(m_layers),
                            isLocal ? std::nullopt
                                    : DeVozService::RecommendKmlTargetCrs(geographic, east));

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "MapExtent.h"
 #include "jobs/BackgroundJob.h"
 #include "vector/KmlRecords.h"
 #include "view/ViewKind.h"
@@ -38,6 +39,7 @@ private:
     void selectAndLoadKmlFile(ViewKind view);
     /// On another thread. Only a success is shown.
     void read(const JqDomain::KmlImportRequest& request, const QString& failureTitle, Show show);
+    std::optional<JqDomain::MapExtent> mapBeneath(ViewKind view) const;
     std::optional<JqDomain::KmlImportRequest>
     askForTarget(ViewKind view, const JqDomain::KmlImportResult& geographic);
     void addKmlLayer(ViewKind view, const JqDomain::KmlImportRequest& request,

@@ -151,6 +151,11 @@ TEST_F(KmlLayers, OnAMapWithZoneNumbersThePointGetsOneToo)
     loadDsm(Command::PlanarDsm, dsm);
     load(Command::LoadKmlToPlanar);
     EXPECT_NEAR(overlay().points.at(0).x(), 39'000'000 + MarkEast, 0.001);
+    context().views.enterDualView();
+    load(Command::LoadKmlToProjected);
+    const auto& beside = window->controllers().kml.layers().back().content.features;
+    EXPECT_NEAR(beside.at(0).parts[0][0].x, 39'000'000 + MarkEast, 0.001);
+    context().views.exitDualView();
 
     for (const QString& id : layerIds(ViewKind::Planar))
         context().layers.removeLayerById(id);

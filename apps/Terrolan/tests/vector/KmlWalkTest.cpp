@@ -51,6 +51,7 @@ public:
             client = &Clients[pick(std::size(Clients))];
             note(client->name);
         });
+        step("二三维同屏", [this] { run(Command::DualView); });
         step("重新启动", [this] {
             restart();
             context().window.resize(480, 400);
@@ -96,20 +97,25 @@ private:
             layers.push_back({view, id});
     }
 
-    /// In an empty view the client's own plane isn't known.
+    bool isEmpty(ViewKind view) const { return !std::ranges::count(layers, view, &Layer::view); }
+
+    /// In an empty view the client's own plane isn't known, unless the other one is beside it.
     void loadMark(ViewKind view)
     {
-        const bool isEmpty = !std::ranges::count(layers, view, &Layer::view);
+        const bool isDual = context().views.isDualView();
+        const ViewKind map = !isDual || !isEmpty(view) ? view : view == Planar ? Projected : Planar;
+        const auto surface = std::ranges::find_if(
+            layers, [&](const Layer& layer) { return layer.view == map && !layer.mark; });
         Client plane = *client;
-        if (isEmpty)
+        if (isEmpty(map))
             plane = {{},
                      client->longitude,
                      client->latitude,
                      3 * int(std::lround(client->longitude / 3))};
-        else if (!std::ranges::count(layers, view, [](const Layer& layer) {
-                     return layer.mark ? ViewKind::Globe : layer.view;
-                 }))
+        else if (surface == layers.end())
             return; // beside KML files alone, which lie on either plane
+        else if (isDual)
+            chooseInMenus(layerItem(map, surface->id), {"缩放至图层位置"});
         note(client->name + (view == Planar ? " 平面" : " 三维"));
 
         answers.choose(home.write(
