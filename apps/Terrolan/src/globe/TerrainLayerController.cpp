@@ -115,10 +115,15 @@ bool TerrainLayerController::setLocalTerrainVisible(const QString& id, bool visi
 
 void TerrainLayerController::renewChangedPackages()
 {
-    for (const LayerTreeEntry& entry : m_context.layers.entries(ViewKind::Globe))
-        if (const QString path = LocalTerrainPathFromLayerId(entry.sourceId);
-            entry.visible && m_globe.scene().isLocalJqtOutdated(path))
+    for (const LayerTreeEntry& entry : m_context.layers.entries(ViewKind::Globe)) {
+        const QString path = LocalTerrainPathFromLayerId(entry.sourceId);
+        if (!entry.visible || !m_globe.scene().isLocalJqtOutdated(path))
+            continue;
+        // A file that can't be read is reported once.
+        const QDateTime changed = QFileInfo(path).lastModified();
+        if (std::exchange(m_renewals[path], changed) != changed)
             loadLocalJqtTerrain(path);
+    }
 }
 
 bool TerrainLayerController::removeLocalTerrain(const QString& id)

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QDateTime>
+#include <QHash>
 #include <QObject>
 #include <QStringList>
 
@@ -31,6 +33,7 @@ private:
 
     WorkbenchContext& m_context;
     GlobeController& m_globe;
+    QHash<QString, QDateTime> m_renewals; // when the files had changed that were read anew
 };
 
 } // namespace Terrolan

@@ -320,6 +320,15 @@ TEST_F(GlobeWorkbench, APackageThatIsConvertedAgainShowsItsNewHeights)
     EXPECT_EQ(LayerNames(globe().scene()).filter("jqt").size(), 1);
 }
 
+TEST_F(GlobeWorkbench, APackageThatAPlanarModelHasReplacedIsReportedOnce)
+{
+    load(convertSurvey());
+    home.write("测区.v1.jdem", "II*");
+    for (int i = 0; i < 3; ++i)
+        emit qGuiApp->focusWindowChanged(nullptr);
+    EXPECT_EQ(QString::fromStdString(log()).count("该文件是平面 DSM"), 1);
+}
+
 TEST_F(GlobeWorkbench, TerrainPackagesShowTogetherTheLastOneOnTop)
 {
     const auto level = [](double height) { return [=](double, double) { return height; }; };
