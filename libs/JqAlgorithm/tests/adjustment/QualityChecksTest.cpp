@@ -181,6 +181,12 @@ TEST(ResultWarnings, AControlCorrectedAfterTheFitIsNamed)
     station.automaticWeight = true;
     for (const Mode mode : {Mode::Rigid, Mode::TwoDimensional})
         EXPECT_THAT(warnings(mode), testing::IsEmpty());
+    const ControlPoint computed = station;
+    station.target = network.TruePlane("P5");
+    station.targetOrigin = TargetOrigin::Known;
+    for (const Mode mode : {Mode::Rigid, Mode::TwoDimensional})
+        EXPECT_THAT(warnings(mode), testing::IsEmpty());
+    station = computed;
     network.project.controls[2].target[1] += 0.3;
     for (const Mode mode : {Mode::Rigid, Mode::TwoDimensional})
         EXPECT_THAT(warnings(mode), ElementsAre(testing::HasSubstr("P7 与它的目标坐标相差 0.")));

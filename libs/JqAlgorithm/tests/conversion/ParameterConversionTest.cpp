@@ -190,6 +190,13 @@ TEST(CommonPoints, AComputedPositionTakesPartInNoFitByItself)
     ASSERT_EQ(table.rows.size(), 2u);
     EXPECT_EQ(table.rows[0][7] + table.rows[1][7], "10");
     EXPECT_THAT(table.summary, testing::HasSubstr("由程序算出 1 个，不是已知坐标，未勾选平面"));
+
+    ControlPoint free = known; // whose place was typed
+    free.source = "从站点添加；坐标来源：自由网";
+    EXPECT_EQ(CommonPointsFromControlPoints({.controls = {free}}).rows[0][7], "1");
+    const auto mixed = CommonPointsFromControlPoints({.controls = {free, known}});
+    EXPECT_EQ(mixed.rows[0][7] + mixed.rows[1][7], "01");
+    EXPECT_THAT(mixed.summary, testing::HasSubstr("取自自由网 1 个，另有已知经纬度，未勾选"));
 }
 
 TEST(CommonPoints, CollinearPointsNeverDetermineASlope)

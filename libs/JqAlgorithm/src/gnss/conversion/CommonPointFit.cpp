@@ -8,6 +8,7 @@
 #include "coordinates/TargetPlaneTransform.h"
 #include "gnss/LocalFrame.h"
 #include "gnss/adjustment/AdjustmentProgress.h"
+#include "gnss/quality/ResultWarnings.h"
 #include "text/NumberText.h"
 #include "text/TextColumns.h"
 
@@ -313,6 +314,8 @@ CommonPointTable CommonPointsFromControlPoints(const Project& project)
     int badTargets = 0;
     int badHeights = 0;
     int computed = 0; // parameters fitted to them would only follow the present ones
+    int free = 0;     // metres beside the known positions of others, perhaps
+    const bool isSurveyed = HasSurveyedPositions(project);
     for (const ControlPoint& control : project.controls) {
         const auto& [north, east, height] = control.target;
         if (!HasUsableSource(control)) {
@@ -323,12 +326,15 @@ CommonPointTable CommonPointsFromControlPoints(const Project& project)
             const bool hasHeight = HasKnownHeight(control);
             badHeights += !hasHeight;
             computed += control.targetOrigin != TargetOrigin::Known;
+            const bool isOff = isSurveyed && control.FitsPlane() && HasFreePosition(control);
+            free += isOff;
             const Triple& source = control.geodeticInput;
-            table.rows.push_back(
-                {control.id, FormatFullNumber(source[0]), FormatFullNumber(source[1]),
-                 FormatFullNumber(source[2]), FormatFullNumber(north), FormatFullNumber(east),
-                 hasHeight ? FormatFullNumber(height) : "", control.FitsPlane() ? "1" : "0",
-                 control.targetVertical && hasHeight ? "1" : "0"});
+            table.rows.push_back({control.id, FormatFullNumber(source[0]),
+                                  FormatFullNumber(source[1]), FormatFullNumber(source[2]),
+                                  FormatFullNumber(north), FormatFullNumber(east),
+                                  hasHeight ? FormatFullNumber(height) : "",
+                                  control.FitsPlane() && !isOff ? "1" : "0",
+                                  control.targetVertical && hasHeight && !isOff ? "1" : "0"});
         }
     }
     table.ok = !table.rows.empty();
@@ -338,6 +344,9 @@ CommonPointTable CommonPointsFromControlPoints(const Project& project)
     if (computed > 0)
         table.summary += "；目标平面坐标由程序算出 " + std::to_string(computed) +
                          " 个，不是已知坐标，未勾选平面";
+    if (free > 0)
+        table.summary +=
+            "；经纬度取自自由网 " + std::to_string(free) + " 个，另有已知经纬度，未勾选";
     if (badHeights > 0)
         table.summary += "；目标高程无效 " + std::to_string(badHeights) + " 个，已取消其高程参与";
     return table;

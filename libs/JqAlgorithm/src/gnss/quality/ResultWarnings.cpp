@@ -135,16 +135,17 @@ std::string DescribeOutdatedFit(const Project& input, bool hasHeights, CommonShi
            " m。求参数之后改过控制点时，请到“坐标系统”的“参数计算”页重新计算并应用";
 }
 
-/// After a plane adjustment the source also tells where north and east come from.
-bool HasFreePosition(const ControlPoint& control)
-{
-    return control.source.starts_with(AddedControlSource) &&
-           control.source.find("自由网") != std::string::npos;
-}
-
 const Triple* OwnPosition(const ControlPoint& control)
 {
     return control.hasGeodeticInput && control.horizontal ? &control.coordinate : nullptr;
+}
+
+/// Without those of a free network, if there are others.
+auto BestPositions(const Project& input)
+{
+    return [isSurveyed = HasSurveyedPositions(input)](const ControlPoint& control) {
+        return isSurveyed && HasFreePosition(control) ? nullptr : OwnPosition(control);
+    };
 }
 
 /// Another height moves all coordinates alike, as a site's own northings may, but stretches the
@@ -203,8 +204,8 @@ std::string DescribeOutdatedFit(const Project& input, const AdjustmentResult& re
     };
     if (result.mode == AdjustmentMode::TwoDimensional) // its positions come from the parameters
         return DescribeOutdatedFit(input, true, CommonShift::IsIgnored,
-                                   [&](const ControlPoint& control) {
-                                       return pointOf(control) ? OwnPosition(control) : nullptr;
+                                   [&, best = BestPositions(input)](const ControlPoint& control) {
+                                       return pointOf(control) ? best(control) : nullptr;
                                    });
     return DescribeOutdatedFit(input, HasUsableHeights(result), CommonShift::Counts,
                                [&](const ControlPoint& control) {
@@ -215,9 +216,23 @@ std::string DescribeOutdatedFit(const Project& input, const AdjustmentResult& re
 
 } // namespace
 
+/// After a plane adjustment the source also tells where north and east come from.
+bool HasFreePosition(const ControlPoint& control)
+{
+    return control.source.starts_with(AddedControlSource) &&
+           control.source.find("自由网") != std::string::npos;
+}
+
+bool HasSurveyedPositions(const NetworkInput& input)
+{
+    return std::ranges::any_of(input.controls, [](const ControlPoint& control) {
+        return control.FitsPlane() && control.hasGeodeticInput && !HasFreePosition(control);
+    });
+}
+
 std::string FindOutdatedFit(const Project& input)
 {
-    return DescribeOutdatedFit(input, true, CommonShift::Counts, OwnPosition);
+    return DescribeOutdatedFit(input, true, CommonShift::Counts, BestPositions(input));
 }
 
 std::string FindApproximateFit(const NetworkInput& input)

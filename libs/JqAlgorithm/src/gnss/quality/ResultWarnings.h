@@ -20,6 +20,12 @@ std::string FindOutdatedFit(const JqDomain::Gnss::Project& input);
 /// follows.
 inline constexpr char AddedControlSource[] = "从站点添加；坐标来源：";
 
+/// Such a control point's latitude and longitude are those of a free network.
+bool HasFreePosition(const JqDomain::Gnss::ControlPoint& control);
+
+/// Known places have others, beside which those of a free network may be metres off.
+bool HasSurveyedPositions(const NetworkInput& input);
+
 /// Names the control points whose latitudes and longitudes are those of a free network, which may
 /// lie metres off: parameters fitted to them carry that into other data. Empty when there are none.
 std::string FindApproximateFit(const NetworkInput& input);
