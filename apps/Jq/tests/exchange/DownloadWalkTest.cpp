@@ -96,7 +96,8 @@ private:
         const int port = busy && !oneIn(6) ? line : int(pick(2));
         if (!instruments[port].isOpen())
             return note("(no cable)");
-        send(port, pieces[pick(pieces.size())]);
+        const bool isHeard = busy && port == line; // the last piece would fill a line unheard
+        send(port, pieces[pick(pieces.size() - !isHeard)]);
         EXPECT_TRUE(waitUntil([&] { return showsCount(); }));
         if (oneIn(8))
             QTest::qWait(120); // as long as it takes the program to look for an end
