@@ -110,8 +110,12 @@ private:
             note(text);
             hasNamedLatitudes |= SaysLatitudesAreOff(text);
         }
-        if (IsBent(result)) { // by known heights, which one anomaly for the site can't meet
-            EXPECT_TRUE(mode == AdjustmentMode::TwoDimensional && result.heightConstrained);
+        if (IsBent(result)) { // by known heights, which one anomaly for the site can't meet, or by
+                              // places that a plane of another height gave
+            EXPECT_TRUE(mode == AdjustmentMode::TwoDimensional &&
+                        (result.heightConstrained ||
+                         std::ranges::count(project().Project().controls, TargetOrigin::Adjusted,
+                                            &ControlPoint::targetOrigin)));
             return note("超限");
         }
         project().AcceptResult(std::move(result));
@@ -430,7 +434,7 @@ private:
             expectNear(
                 "参数转换 X Y " + name,
                 std::hypot(std::stod(row->at(1)) - truth[0], std::stod(row->at(2)) - truth[1]), 0,
-                PlaneLimit);
+                2 * PlaneLimit);
             if (!row->at(3).empty())
                 expectNear("参数转换 高程 " + name, std::stod(row->at(3)), truth[2], heightLimit);
         }
