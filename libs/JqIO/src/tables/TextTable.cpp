@@ -65,8 +65,20 @@ bool IsTabbed(std::string_view line)
 
 enum class Tabs { AreBlanks, PartCells, AlignColumns };
 
-/// For lines that all have gaps: whether these are empty cells. Then they change places among
-/// equally many, and some line holds fewer texts than others, or than a point has.
+/// Whether some column stays empty before the last that is used.
+bool HaveUnusedColumn(const std::set<std::string>& patterns)
+{
+    std::string used;
+    for (const std::string& pattern : patterns) {
+        used.resize(std::max(used.size(), pattern.size()), '.');
+        std::ranges::transform(used, pattern, used.begin(), std::ranges::max);
+    }
+    return used.find(".c") != used.npos;
+}
+
+/// For lines that all have gaps: whether these are empty cells. Then all lines have equally many
+/// cells and no column is empty throughout, and some line holds fewer texts than others, or than a
+/// point has.
 bool HaveEmptyCells(const std::set<std::string>& patterns)
 {
     constexpr int NameAndThreeValues = 4;
@@ -74,25 +86,26 @@ bool HaveEmptyCells(const std::set<std::string>& patterns)
     const auto [fewest, most] = std::ranges::minmax(patterns | std::views::transform(texts));
     const auto [shortest, longest] =
         std::ranges::minmax(patterns | std::views::transform(&std::string::size));
-    return patterns.size() > 1 && shortest == longest &&
+    return !HaveUnusedColumn(patterns) && shortest == longest &&
            (fewest < most || most < NameAndThreeValues);
 }
 
 /// Spreadsheets save tables with one tab between cells, which may be empty. Where people align the
 /// columns, with as many tabs as it takes, some line has more of them than the fullest without a
-/// gap. In tables of two columns tabs are as good as blanks.
+/// gap. In tables of two columns tabs are as good as blanks, and so are those at the lines' ends.
 Tabs RoleOfTabs(std::string_view text)
 {
-    std::size_t most = 0, mostWithoutGap = 0;
+    std::size_t mostUsed = 0, most = 0, mostWithoutGap = 0;
     std::set<std::string> patterns;
     for (const std::string_view line : LinesOf(text) | std::views::filter(IsTabbed)) {
         const std::string pattern = CellsAndGaps(line);
+        mostUsed = std::max(mostUsed, pattern.rfind('c') + 1);
         most = std::max(most, pattern.size());
         if (pattern.find(".c") == pattern.npos)
             mostWithoutGap = std::max(mostWithoutGap, pattern.size());
         patterns.insert(pattern);
     }
-    if (most < 3)
+    if (mostUsed < 3)
         return Tabs::AreBlanks;
     const bool partCells = mostWithoutGap > 0 ? most == mostWithoutGap : HaveEmptyCells(patterns);
     return partCells ? Tabs::PartCells : Tabs::AlignColumns;
@@ -183,7 +196,13 @@ Rows SplitRows(const QByteArray& utf8Lines, Tabs tabs)
 std::optional<Rows> ReadUtf8Rows(QIODevice& text)
 {
     constexpr qint64 pieceSize = 100'000;
-    const Tabs tabs = RoleOfTabs(text.peek(pieceSize).toStdString());
+    const auto readPiece = [&text] {
+        const QByteArray bytes = text.read(pieceSize);
+        return bytes + text.readLine();
+    };
+    const qint64 start = text.pos();
+    const Tabs tabs = RoleOfTabs(readPiece().toStdString());
+    text.seek(start);
     std::vector<Rows> pieces(text.size() / pieceSize + 1);
     auto nextPiece = pieces.begin();
     std::mutex reading;
@@ -191,8 +210,7 @@ std::optional<Rows> ReadUtf8Rows(QIODevice& text)
     JqShared::ParallelFor(pieces.size(), JqShared::HardwareThreads(), [&](std::size_t, unsigned) {
         std::unique_lock lock(reading);
         Rows& piece = *nextPiece++;
-        QByteArray bytes = text.read(pieceSize);
-        bytes += text.readLine();
+        const QByteArray bytes = readPiece();
         lock.unlock();
         if (isUtf8 && bytes.isValidUtf8())
             piece = SplitRows(bytes, tabs);

@@ -91,6 +91,12 @@ TEST(TextTable, TabsPartCellsOrAlignThem)
          "A\t\t\t1\t2\nJust a long name\t1\t2\nLongname\t\t1\t2\n",
          {{"A", "1", "2"}, {"Just a long name", "1", "2"}, {"Longname", "1", "2"}}},
         {"all moved in", "\tA\t1\t2\n\tB\t3\t4\n", {{"A", "1", "2"}, {"B", "3", "4"}}},
+        {"two between all, and a value lacks",
+         "Name\t\tx\t\ty\nA\t\t1\t\t2\nB\t\t\t\t4\n",
+         {{"Name", "x", "y"}, {"A", "1", "2"}, {"B", "4"}}},
+        {"only at the ends",
+         "A,1,2\t\t\t\nB 3 4\t\t\t\n点，5，6\t\t\t\n",
+         {{"A", "1", "2"}, {"B", "3", "4"}, {"点", "5", "6"}}},
         {"behind commas", "点，\t1，\t2\nB,\t\t1,\t2\n", {{"点", "1", "2"}, {"B", "1", "2"}}},
     };
     const JqTest::TempFolder folder;
@@ -98,6 +104,20 @@ TEST(TextTable, TabsPartCellsOrAlignThem)
         EXPECT_EQ(LocalTableFileRepository::Read(folder.write("a.txt", c.text).toStdString()).cells,
                   c.rows)
             << c.table;
+}
+
+TEST(TextTable, EmptyCellsStayInTheirColumnsInALargeTableToo)
+{
+    const JqTest::TempFolder folder;
+    const Rows pair{{"P1", "", "500123", "40"}, {"P2", "3456", "", "41"}};
+    QByteArray text;
+    Rows expected;
+    for (int i = 0; i < 4000; ++i) {
+        text += "P1\t\t500123\t40\nP2\t3456\t\t41\n";
+        expected.insert(expected.end(), pair.begin(), pair.end());
+    }
+    folder.write("a.txt", text);
+    EXPECT_TRUE(LocalTableFileRepository::Read(folder.utf8Path("a.txt")).cells == expected);
 }
 
 TEST(TextTable, KeepsEveryRowInOrderWhereverItsEncodingShows)
