@@ -192,6 +192,7 @@ TEST(CommonPoints, AComputedPositionTakesPartInNoFitByItself)
     EXPECT_THAT(table.summary, testing::HasSubstr("由程序算出 1 个，不是已知坐标，未勾选平面"));
 
     ControlPoint free = known; // whose place was typed
+    free.id = "P2";
     free.source = "从站点添加；坐标来源：自由网";
     EXPECT_EQ(CommonPointsFromControlPoints({.controls = {free}}).rows[0][7], "1");
     const auto mixed = CommonPointsFromControlPoints({.controls = {free, known}});

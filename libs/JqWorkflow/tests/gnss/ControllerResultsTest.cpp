@@ -445,6 +445,38 @@ TEST(ControllerResults, ParametersFittedToAFreeNetworkAreNamedUntilItsPositionsA
     EXPECT_THAT(JqAlgorithm::Gnss::FindApproximateFit(c.Project()), HasSubstr("P6 "));
 }
 
+// Baselines alone don't say where they lie: one point's position, be it a telephone's, places them.
+TEST(ControllerResults, PositionsOfAFreeNetworkAreCommonPointsBesideTheOneThatPlacedIt)
+{
+    SimulatedNetwork network;
+    network.project.projection = JqDomain::MakeGaussProjectionSettings(114, 0);
+    network.project.hasReference = false;
+    ControlPoint& given = network.AddTarget("P5");
+    given.coordinate[0] += 3;
+    given.source = "点.csv";
+    given.hasGeodeticInput = true;
+    given.geodeticInput = JqAlgorithm::Gnss::ToGeodetic(given.coordinate, {});
+    Controller c = ControllerOf(network.project);
+    Adjust(c, Free);
+    for (const char* name : {"P1", "P3", "P9"}) {
+        ASSERT_EQ(c.AddControlFromStation(name), "");
+        ControlPoint known = c.Project().controls.back();
+        known.target = network.TruePlane(name);
+        ASSERT_EQ(c.SetControlPoint(c.Project().controls.size() - 1, known), "");
+    }
+    const auto ticks = [&c] {
+        std::string marks;
+        for (const auto& row : c.ProjectControlPoints().rows)
+            marks += row[7];
+        return marks;
+    };
+    EXPECT_EQ(ticks(), "1111");
+    ControlPoint surveyed = c.Project().controls[0];
+    surveyed.coordinate[0] -= 3;
+    ASSERT_EQ(c.SetControlPoint(0, surveyed), "");
+    EXPECT_EQ(ticks(), "1000");
+}
+
 TEST(ControllerResults, AStationWithoutASpatialCoordinateBecomesNoControlPoint)
 {
     Controller c = NetworkController();

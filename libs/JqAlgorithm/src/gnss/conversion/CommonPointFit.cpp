@@ -314,8 +314,8 @@ CommonPointTable CommonPointsFromControlPoints(const Project& project)
     int badTargets = 0;
     int badHeights = 0;
     int computed = 0; // parameters fitted to them would only follow the present ones
-    int free = 0;     // metres beside the known positions of others, perhaps
-    const bool isSurveyed = HasSurveyedPositions(project);
+    int free = 0;     // metres beside the known positions of others
+    const std::set<std::string> stray = FindStrayPositions(project);
     for (const ControlPoint& control : project.controls) {
         const auto& [north, east, height] = control.target;
         if (!HasUsableSource(control)) {
@@ -326,7 +326,7 @@ CommonPointTable CommonPointsFromControlPoints(const Project& project)
             const bool hasHeight = HasKnownHeight(control);
             badHeights += !hasHeight;
             computed += control.targetOrigin != TargetOrigin::Known;
-            const bool isOff = isSurveyed && control.FitsPlane() && HasFreePosition(control);
+            const bool isOff = control.FitsPlane() && stray.contains(control.id);
             free += isOff;
             const Triple& source = control.geodeticInput;
             table.rows.push_back({control.id, FormatFullNumber(source[0]),

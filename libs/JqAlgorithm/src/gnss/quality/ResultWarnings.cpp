@@ -8,11 +8,11 @@
 #include "gnss/LocalFrame.h"
 #include "gnss/adjustment/PlaneCoordinates.h"
 #include "gnss/conversion/CommonPointFit.h"
+#include "gnss/quality/CoordinateListings.h"
 #include "text/NameList.h"
 #include "text/NumberText.h"
 
 #include <cmath>
-#include <set>
 
 namespace JqAlgorithm::Gnss {
 
@@ -135,16 +135,29 @@ std::string DescribeOutdatedFit(const Project& input, bool hasHeights, CommonShi
            " m。求参数之后改过控制点时，请到“坐标系统”的“参数计算”页重新计算并应用";
 }
 
+/// As the baselines give it, with any of its points at `place`.
+std::map<std::string, Triple> ShapeOfNetwork(NetworkInput input, const Triple& place)
+{
+    const auto first = std::ranges::find(input.baselines, true, &Baseline::enabled);
+    if (first == input.baselines.end())
+        return {};
+    input.controls = {};
+    input.approximateStations = {};
+    input.hasReference = true;
+    input.referencePoint = first->from;
+    input.referenceCoordinate = place;
+    return ApproximateCoordinates(input);
+}
+
 const Triple* OwnPosition(const ControlPoint& control)
 {
     return control.hasGeodeticInput && control.horizontal ? &control.coordinate : nullptr;
 }
 
-/// Without those of a free network, if there are others.
 auto BestPositions(const Project& input)
 {
-    return [isSurveyed = HasSurveyedPositions(input)](const ControlPoint& control) {
-        return isSurveyed && HasFreePosition(control) ? nullptr : OwnPosition(control);
+    return [stray = FindStrayPositions(input)](const ControlPoint& control) {
+        return stray.contains(control.id) ? nullptr : OwnPosition(control);
     };
 }
 
@@ -223,11 +236,34 @@ bool HasFreePosition(const ControlPoint& control)
            control.source.find("自由网") != std::string::npos;
 }
 
-bool HasSurveyedPositions(const NetworkInput& input)
+std::set<std::string> FindStrayPositions(const NetworkInput& input)
 {
-    return std::ranges::any_of(input.controls, [](const ControlPoint& control) {
-        return control.FitsPlane() && control.hasGeodeticInput && !HasFreePosition(control);
-    });
+    constexpr double LargestMisfit = 0.2; // metres: baselines add up to less, receivers are worse
+    std::vector<const ControlPoint*> surveyed, free;
+    for (const ControlPoint& control : input.controls) {
+        if (HasFreePosition(control))
+            free.push_back(&control);
+        else if (control.FitsPlane() && control.hasGeodeticInput)
+            surveyed.push_back(&control);
+    }
+    if (surveyed.empty() || free.empty())
+        return {};
+    const auto shape = ShapeOfNetwork(input, surveyed.front()->coordinate);
+    std::vector<Triple> places; // of the network, as each surveyed point has it
+    for (const ControlPoint* control : surveyed) {
+        if (const auto point = shape.find(control->id); point != shape.end())
+            places.push_back(control->coordinate - point->second);
+    }
+    std::set<std::string> stray;
+    for (const ControlPoint* control : free) {
+        const auto point = shape.find(control->id);
+        const auto fits = [&](const Triple& place) {
+            return Length(control->coordinate - point->second - place) < LargestMisfit;
+        };
+        if (point == shape.end() || std::ranges::none_of(places, fits))
+            stray.insert(control->id);
+    }
+    return stray;
 }
 
 std::string FindOutdatedFit(const Project& input)

@@ -3,6 +3,8 @@
 #include "gnss/AdjustmentRecords.h"
 #include "gnss/adjustment/NetworkInput.h"
 
+#include <set>
+
 namespace JqAlgorithm::Gnss {
 
 /// Contradictions that no limit of a standard shows, each as a sentence without its full stop:
@@ -23,8 +25,9 @@ inline constexpr char AddedControlSource[] = "从站点添加；坐标来源："
 /// Such a control point's latitude and longitude are those of a free network.
 bool HasFreePosition(const JqDomain::Gnss::ControlPoint& control);
 
-/// Known places have others, beside which those of a free network may be metres off.
-bool HasSurveyedPositions(const NetworkInput& input);
+/// The control points whose positions of a free network lie off those that known places have
+/// otherwise: the network was placed before, by a receiver's own position.
+std::set<std::string> FindStrayPositions(const NetworkInput& input);
 
 /// Names the control points whose latitudes and longitudes are those of a free network, which may
 /// lie metres off: parameters fitted to them carry that into other data. Empty when there are none.
