@@ -477,6 +477,18 @@ TEST(ControllerResults, PositionsOfAFreeNetworkAreCommonPointsBesideTheOneThatPl
     EXPECT_EQ(ticks(), "1000");
 }
 
+TEST(ControllerResults, WhatKnownPointsGaveOnThePlaneHoldsItWithoutThem)
+{
+    Controller c = NetworkController();
+    Adjust(c, TwoDimensional);
+    for (const char* name : {"P2", "P8"})
+        ASSERT_EQ(c.AddControlFromStation(name), "");
+    ASSERT_EQ(c.RemoveControlPoints({"P1", "P3", "P7", "P9"}), "");
+    Adjust(c, TwoDimensional);
+    EXPECT_EQ(c.StationCoordinateRows()[4].source, "平面：二维约束；高程：自由网");
+    EXPECT_EQ(c.StationCoordinateRows()[4].planeOrigin, TargetOrigin::Adjusted);
+}
+
 TEST(ControllerResults, AStationWithoutASpatialCoordinateBecomesNoControlPoint)
 {
     Controller c = NetworkController();

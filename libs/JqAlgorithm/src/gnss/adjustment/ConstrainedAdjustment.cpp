@@ -167,8 +167,9 @@ double CompareWithTargets(const NetworkInput& input, AdjustmentResult& result)
         result.targetResiduals.push_back({point.name, dx, dy,
                                           hasHeight && control->hasTargetHeight ? dH : 0,
                                           control->targetHorizontal, vertical});
-        result.hasKnownPlace |= control->FitsPlane();
-        result.hasKnownHeight |= hasHeight && control->FitsHeight();
+        result.hasKnownPlace |=
+            control->targetHorizontal && control->targetOrigin != TargetOrigin::Converted;
+        result.hasKnownHeight |= vertical && control->targetHeightOrigin != TargetOrigin::Converted;
         largest = std::max({largest, control->targetHorizontal ? std::hypot(dx, dy) : 0,
                             vertical ? std::abs(dH) : 0});
     }
