@@ -374,7 +374,7 @@ TEST_F(Parameters, AdjustedStationsWithEllipsoidalHeightsAreNoKnownHeights)
 {
     for (const QByteArray height : {"高程H", "高程 H（大地高）"}) {
         takeLog();
-        import("导入控制点对", "点号,纬度B,经度L,大地高h,北坐标X,东坐标Y," + height +
+        import("导入控制点对", "某工程成果\n点号,纬度B,经度L,大地高h,北坐标X,东坐标Y," + height +
                                    "\nA,30.5,114.3,26,9017,7009,26");
         EXPECT_EQ((takeLog().find("不是已知高程") != std::string::npos), height.contains("大地高"));
     }

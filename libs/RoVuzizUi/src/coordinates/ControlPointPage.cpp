@@ -28,12 +28,6 @@ using namespace JqAlgorithm;
 
 namespace {
 
-/// Adjusted stations come with both coordinates, and so look like pairs.
-bool HaveEllipsoidalTargets(const TextRows& table)
-{
-    return table[0].size() > 6 && table[0][6] == JqIO::Gnss::EllipsoidalHeightColumn;
-}
-
 /// One that is set stays when its plane has the known coordinates: many cities have their own. The
 /// coordinates of a site's own frame don't tell; there one that belongs to it stays.
 void SuggestMeridian(const CoordinateContext& context, const TextRow& pair, bool isTheirs)
@@ -190,7 +184,7 @@ bool ControlPointPage::importControlPointPairs()
     log.appendLog(QString("控制点对已导入：%1").arg(path));
     if (pairs.skipped > 0)
         log.appendError(QString("已跳过 %1 行无法读取的数据").arg(pairs.skipped));
-    if (!seven && HaveEllipsoidalTargets(file.cells))
+    if (!seven && JqIO::Gnss::RepeatsEllipsoidalHeights(file.cells))
         log.appendError("目标高程是大地高，不是已知高程：由它求得的参数不转换高程");
     WarnOfSwappedColumns(m_context, "源", pairs.rows, 1, source.kind);
     WarnOfSwappedColumns(m_context, "目标", pairs.rows, 4, panel.kind(ParameterPanel::Target));
