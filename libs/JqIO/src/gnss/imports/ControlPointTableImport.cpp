@@ -14,6 +14,7 @@
 #include <QFileInfo>
 
 #include <algorithm>
+#include <span>
 
 namespace JqIO::Gnss {
 
