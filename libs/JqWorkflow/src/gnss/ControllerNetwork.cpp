@@ -151,7 +151,8 @@ std::string GnssProjectController::AddControlFromStation(const std::string& name
                 "该站点没有三维平差成果，或平差时未约束高程，无法添加为控制点。"
                 "请先执行自由网平差或约束高程的三维平差");
         CoordinateRow taken = *row;
-        if (taken.planeOrigin == TargetOrigin::Adjusted)
+        if (taken.planeOrigin == TargetOrigin::Adjusted ||
+            taken.targetHeightOrigin == TargetOrigin::Adjusted)
             TakeAdjustedTarget(*LastAccepted(Wanted::Any), taken);
         project.controls.push_back(ControlPointFromRow(project, taken));
         return Change{"从站点添加控制点：" + name, Reach::Inputs, Saving::Later};

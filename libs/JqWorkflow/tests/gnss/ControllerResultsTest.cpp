@@ -309,6 +309,27 @@ TEST(ControllerResults, AddedPointsHaveWhatThePlaneResultFound)
     }
 }
 
+TEST(ControllerResults, AHeightFromKnownOnesIsPassedOnWithoutAKnownPlace)
+{
+    SimulatedNetwork network;
+    auto& settings = network.project.projection = JqDomain::MakeGaussProjectionSettings(114, 0);
+    settings.hasHeightAnomaly = true;
+    settings.heightAnomaly = 20;
+    for (const char* name : {"P1", "P9"}) {
+        ControlPoint& control = network.AddTarget(name);
+        control.targetVertical = true;
+        control.targetOrigin = TargetOrigin::Converted;
+    }
+    const double truth = network.TruePlane("P5")[2];
+    Controller c = ControllerOf(network.project);
+    Adjust(c, TwoDimensional);
+    settings.heightAnomaly = 25;
+    ASSERT_EQ(c.UpdateSettings(network.project), "");
+    ASSERT_EQ(c.AddControlFromStation("P5"), "");
+    EXPECT_EQ(c.Project().controls.back().targetOrigin, TargetOrigin::Converted);
+    EXPECT_NEAR(c.Project().controls.back().target[2], truth, 0.1);
+}
+
 TEST(ControllerResults, HeightsThatNoControlHoldsAreNotPassedOn)
 {
     Controller c = NetworkController();
