@@ -1,5 +1,6 @@
 #include "gnss/conversion/ProjectionPlanes.h"
 
+#include "coordinates/TargetPlaneTransform.h"
 #include "gnss/LocalFrame.h"
 #include "text/NumberText.h"
 
@@ -12,6 +13,7 @@ namespace {
 using namespace JqDomain;
 using namespace JqDomain::Gnss;
 using namespace JqAlgorithm::Gnss;
+using JqAlgorithm::TransformToTargetPlane;
 
 double PlaneDistance(const Triple& a, const Triple& b)
 {
@@ -118,6 +120,22 @@ TEST_F(MountainRoad, AnExternalOriginGivesPlaceDirectionAndHeights)
         std::hypot(1000, 1000) - PlaneDistance(result.rows[0].projected, result.rows[1].projected);
     EXPECT_THAT(result.message,
                 testing::EndsWith(" " + JqShared::FormatFixedNumber(misfit, 3) + " m"));
+}
+
+// As where the one known point also placed the network.
+TEST_F(MountainRoad, AComputedPlaceGivesTheDirectionIfItFitsTheKnownOne)
+{
+    settings.externalOrigin = true;
+    for (const std::size_t last : {1, 2}) {
+        const AdjustedPoint& point = source.points[source.points.size() - last];
+        const auto place = TransformToTargetPlane(ToPoint(point.xyz), project.projection);
+        AddTarget(point.name.c_str(), place.x, place.y);
+    }
+    project.controls[1].targetOrigin = TargetOrigin::Converted;
+    const auto result = Calculate();
+    EXPECT_TRUE(result.valid) << result.message;
+    project.controls[1].target[0] += 2;
+    EXPECT_THAT(Calculate().message, testing::HasSubstr("只有一个已知：P2 的"));
 }
 
 TEST_F(MountainRoad, SegmentationCutsAtTheClimbAndKeepsTheUsersOrigin)

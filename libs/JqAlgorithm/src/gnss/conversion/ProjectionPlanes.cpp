@@ -210,16 +210,27 @@ private:
 
     /// A place that follows from the station's own position may be metres off: beside a known one
     /// it would turn the network.
-    void RequireDirection(const std::string& base, const std::string& direction) const
+    void RequireDirection(const ProjectionPlaneSegment& plane, const BaseAndDirection& known) const
     {
+        constexpr double HonestError = 0.05; // metres
         const auto isComputed = [this](const std::string& name) {
             const ControlPoint* control = ControlWithTarget(name);
             return control && control->targetOrigin == TargetOrigin::Converted;
         };
-        if (isComputed(base) != isComputed(direction))
-            ThrowRuntimeError("起算点和定向点只有一个已知：" +
-                              (isComputed(base) ? base : direction) +
-                              " 的目标平面坐标由程序算出，请填写已知坐标");
+        if (isComputed(plane.basePoint) == isComputed(plane.directionPoint))
+            return;
+        const TargetPlaneTransform toTarget(m_project.projection);
+        const auto placeOf = [&](const std::string& name) {
+            return toTarget(ToPoint(m_route.points[m_route.IndexOf(name)]->xyz));
+        };
+        const auto base = placeOf(plane.basePoint), direction = placeOf(plane.directionPoint);
+        const double misfit = std::hypot(known.direction.x - known.base.x - (direction.x - base.x),
+                                         known.direction.y - known.base.y - (direction.y - base.y));
+        if (!(misfit <= HonestError))
+            ThrowRuntimeError(
+                "起算点和定向点只有一个已知：" +
+                (isComputed(plane.basePoint) ? plane.basePoint : plane.directionPoint) +
+                " 的目标平面坐标由程序算出，请填写已知坐标");
     }
 
     Tie SolveTie(const ProjectionPlaneSegment& plane, const GaussKrugerProjector& projector)
@@ -236,7 +247,7 @@ private:
                                          projector.Forward(GeodeticOf(direction))};
         const BaseAndDirection known{KnownPlace(plane.basePoint), KnownPlace(plane.directionPoint)};
         if (IsFirst())
-            RequireDirection(plane.basePoint, plane.directionPoint);
+            RequireDirection(plane, known);
         const auto solved = SolveOnePointOneDirection(projected, known);
         Require(solved && known.base.IsFinite() && known.direction.IsFinite(),
                 "起算与定向点重合或方向无效");
