@@ -219,7 +219,7 @@ TEST(ResultWarnings, AControlCorrectedAfterTheFitIsNamed)
 TEST(ResultWarnings, KnownCoordinatesOnAPlaneOfAnotherHeightAreNamed)
 {
     std::string source;
-    Triple slip{}; // in the last point
+    Triple slip{}, stray{}; // of the last point's target and position
     const auto warningsWith = [&](double height, const Triple& shift, Mode mode,
                                   double meridian = 114) {
         SimulatedNetwork network;
@@ -232,7 +232,12 @@ TEST(ResultWarnings, KnownCoordinatesOnAPlaneOfAnotherHeightAreNamed)
             control.geodeticInput = ToGeodetic(control.coordinate, {});
             control.source = source;
         }
-        network.project.controls.back().target = network.project.controls.back().target + slip;
+        ControlPoint& last = network.project.controls.back();
+        last.target = last.target + slip;
+        last.coordinate = last.coordinate + stray;
+        last.geodeticInput = ToGeodetic(last.coordinate, {});
+        if (stray != Triple{})
+            last.source = "从站点添加；坐标来源：自由网";
         settings.projectionHeight = height;
         settings.centralMeridian = meridian;
         const auto result = RunConstrainedAdjustment(network.project, mode);
@@ -253,6 +258,9 @@ TEST(ResultWarnings, KnownCoordinatesOnAPlaneOfAnotherHeightAreNamed)
     EXPECT_THAT(warningsWith(300, {40, 90, 0}, Mode::TwoDimensional), testing::IsEmpty());
     slip = {1, 0, 0};
     EXPECT_THAT(warningsWith(300, {100, 0, 0}, Mode::TwoDimensional), testing::IsEmpty());
+    source = "", slip = {}, stray = {3, 0, 0}; // a receiver's own position beside surveyed ones
+    EXPECT_THAT(warningsWith(0, {}, Mode::TwoDimensional), testing::SizeIs(1));
+    EXPECT_THAT(warningsWith(300, {}, Mode::TwoDimensional), testing::IsEmpty());
 }
 
 TEST(RawChecks, LoopLimitsFollowTheStandard)

@@ -171,11 +171,12 @@ std::string DescribeOtherPlane(const Project& input, const AdjustmentResult& res
         !ValidateProjectionSettings(settings, true).empty())
         return {};
     const auto transform = MakeTargetPlaneTransform(settings);
+    const auto positionOf = BestPositions(input);
     std::vector<JqDomain::T47ControlPoint> known;
     Triple firstTarget{}, firstOnPlane{};
     double length = 0, stretch = 0; // of the longest line from the first point
     for (const ControlPoint& control : input.controls) {
-        if (!control.FitsPlane() || !OwnPosition(control) ||
+        if (!control.FitsPlane() || !positionOf(control) ||
             !JqShared::FindRecord(result.points, &AdjustedPoint::name, control.id))
             continue;
         const auto& target = control.target;
