@@ -197,8 +197,9 @@ std::optional<Rows> ReadUtf8Rows(QIODevice& text)
 {
     constexpr qint64 pieceSize = 100'000;
     const auto readPiece = [&text] {
-        const QByteArray bytes = text.read(pieceSize);
-        return bytes + text.readLine();
+        QByteArray bytes = text.read(pieceSize);
+        bytes += text.readLine();
+        return bytes;
     };
     const qint64 start = text.pos();
     const Tabs tabs = RoleOfTabs(readPiece().toStdString());
