@@ -385,7 +385,8 @@ TEST_F(AddedStations, GiveNoKnownCoordinatesByHoldingTheNetwork)
     EXPECT_EQ(own, "三维约束（起算点取自自由网）");
     EXPECT_EQ(added(Mode::TwoDimensional).planeOrigin, TargetOrigin::Converted);
     project.controls[1].source = "从站点添加；坐标来源：" + own;
-    network.AddTarget("P1");
+    for (const char* known : {"P1", "P9"})
+        network.AddTarget(known);
     EXPECT_EQ(added(Mode::Rigid).source, "三维约束");
     EXPECT_EQ(added(Mode::TwoDimensional).planeOrigin, TargetOrigin::Adjusted);
     EXPECT_LT(LargestPlaneError(Adjusted(Mode::Rigid)), 0.02);

@@ -124,7 +124,7 @@ struct [[nodiscard]] AdjustmentResult {
     bool canceled = false;
     bool positioned = false;        // the coordinates are geocentric, not merely relative
     bool heightConstrained = false; // by a control point, or by the datum of a free network
-    bool hasKnownPlace = false;     // held by more than what the program computed for a station
+    int knownPlaces = 0;            // that hold it, and that the program didn't compute
     bool hasKnownHeight = false;    // the same for the heights of a plane adjustment
     AdjustmentMode mode = AdjustmentMode::Free;
     std::uint64_t revision = 0;

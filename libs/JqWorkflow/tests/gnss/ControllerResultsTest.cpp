@@ -510,6 +510,26 @@ TEST(ControllerResults, WhatKnownPointsGaveOnThePlaneHoldsItWithoutThem)
     EXPECT_EQ(c.StationCoordinateRows()[4].planeOrigin, TargetOrigin::Adjusted);
 }
 
+// It leaves directions and lengths to the settings' plane.
+TEST(ControllerResults, WhatOneKnownPointGaveHoldsNoOtherPlaneBesideIt)
+{
+    SimulatedNetwork network;
+    network.project.projection = JqDomain::MakeGaussProjectionSettings(114, 0);
+    network.AddTarget("P1");
+    Controller c = ControllerOf(network.project);
+    Adjust(c, TwoDimensional);
+    ASSERT_EQ(c.AddControlFromStation("P9"), "");
+    network.project.projection.projectionHeight = 1500;
+    ASSERT_EQ(Settings([&](Project& p) { p.projection = network.project.projection; })(c), "");
+    Adjust(c, TwoDimensional);
+    const auto distance = [](const Triple& from, const Triple& to) {
+        return std::hypot(to[0] - from[0], to[1] - from[1]);
+    };
+    const auto& points = c.Result(TwoDimensional).points;
+    EXPECT_NEAR(distance(points.front().plane, points.back().plane),
+                distance(network.TruePlane("P1"), network.TruePlane("P9")), 0.02);
+}
+
 TEST(ControllerResults, AStationWithoutASpatialCoordinateBecomesNoControlPoint)
 {
     Controller c = NetworkController();

@@ -167,7 +167,7 @@ double CompareWithTargets(const NetworkInput& input, AdjustmentResult& result)
         result.targetResiduals.push_back({point.name, dx, dy,
                                           hasHeight && control->hasTargetHeight ? dH : 0,
                                           control->targetHorizontal, vertical});
-        result.hasKnownPlace |=
+        result.knownPlaces +=
             control->targetHorizontal && control->targetOrigin != TargetOrigin::Converted;
         result.hasKnownHeight |= vertical && control->targetHeightOrigin != TargetOrigin::Converted;
         largest = std::max({largest, control->targetHorizontal ? std::hypot(dx, dy) : 0,
@@ -310,10 +310,11 @@ AdjustmentResult AdjustToControls(const NetworkInput& input, AdjustmentMode mode
     if (!result.valid)
         return result;
     const NameIndex points(result.points, &AdjustedPoint::name);
-    result.hasKnownPlace = std::ranges::any_of(input.controls, [&](const ControlPoint& control) {
-        return IsConstraint(control) && control.horizontal && !HasComputedPosition(control) &&
-               points.Find(control.id);
-    });
+    result.knownPlaces =
+        int(std::ranges::count_if(input.controls, [&](const ControlPoint& control) {
+            return IsConstraint(control) && control.horizontal && !HasComputedPosition(control) &&
+                   points.Find(control.id);
+        }));
     result.controlWeights = std::move(entries);
     if (run.weightsControls)
         DescribeAutomaticWeights(fit, weighted.covarianceFactor, result);
