@@ -1,13 +1,13 @@
 // Edits of control points and baselines.
 #include "Errors.h"
 #include "FindRecord.h"
+#include "gnss/AddedControls.h"
 #include "gnss/GnssProjectController.h"
 #include "gnss/NetworkFileImport.h"
 #include "gnss/ObservedNetwork.h"
 #include "gnss/ProjectUpkeep.h"
 #include "gnss/baselines/TaskParticipation.h"
 #include "gnss/conversion/ComputedTargets.h"
-#include "gnss/quality/ResultWarnings.h"
 #include "text/NameList.h"
 
 #include <set>

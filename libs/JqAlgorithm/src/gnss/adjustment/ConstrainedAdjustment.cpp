@@ -3,6 +3,7 @@
 #include "ErrorText.h"
 #include "OrderStatistics.h"
 #include "coordinates/TargetPlaneTransform.h"
+#include "gnss/AddedControls.h"
 #include "gnss/LocalFrame.h"
 #include "gnss/ObservedNetwork.h"
 #include "gnss/adjustment/HoldingControls.h"

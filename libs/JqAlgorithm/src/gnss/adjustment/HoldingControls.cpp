@@ -1,7 +1,7 @@
 #include "gnss/adjustment/HoldingControls.h"
 
+#include "gnss/AddedControls.h"
 #include "gnss/ObservedNetwork.h"
-#include "gnss/quality/ResultWarnings.h"
 #include "text/NameList.h"
 
 #include <algorithm>
@@ -63,18 +63,6 @@ void LeaveToKnown(std::span<ControlPoint> controls, const ObservedNetwork& netwo
 }
 
 } // namespace
-
-/// Whoever gives a station's position a weight knows how good it is. One that was typed, or that
-/// known points gave and that may have been delivered, is as good as theirs.
-bool HasComputedPosition(const ControlPoint& control)
-{
-    const auto names = [&](const char* source) {
-        return control.source.find(source) != std::string::npos;
-    };
-    constexpr const char* sound[] = {"三维约束", "用户定义", "PPK固定解"};
-    return control.source.starts_with(AddedControlSource) && IsAutomaticallyWeighted(control) &&
-           (names("自由网") || std::ranges::none_of(sound, names));
-}
 
 std::vector<ControlPoint> HoldingControls(const NetworkInput& input)
 {

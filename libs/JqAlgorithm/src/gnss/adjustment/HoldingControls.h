@@ -9,9 +9,6 @@ namespace JqAlgorithm::Gnss {
 /// or its place on the plane, may be metres off: it holds a network only where nothing is known.
 std::vector<JqDomain::Gnss::ControlPoint> HoldingControls(const NetworkInput& input);
 
-/// The program computed the position from what no known point holds.
-bool HasComputedPosition(const JqDomain::Gnss::ControlPoint& control);
-
 /// Names the controls that hold less in a constrained adjustment than `given` says, and why.
 std::vector<std::string>
 DescribeReleasedControls(std::span<const JqDomain::Gnss::ControlPoint> given,

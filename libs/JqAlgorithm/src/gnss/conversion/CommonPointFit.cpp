@@ -6,9 +6,9 @@
 #include "coordinates/CoordinateCells.h"
 #include "coordinates/LegacyT47ParameterAlgorithm.h"
 #include "coordinates/TargetPlaneTransform.h"
+#include "gnss/AddedControls.h"
 #include "gnss/LocalFrame.h"
 #include "gnss/adjustment/AdjustmentProgress.h"
-#include "gnss/quality/ResultWarnings.h"
 #include "text/NumberText.h"
 #include "text/TextColumns.h"
 

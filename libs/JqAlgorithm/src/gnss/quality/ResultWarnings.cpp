@@ -5,10 +5,10 @@
 #include "OrderStatistics.h"
 #include "coordinates/ControlPointPlane.h"
 #include "coordinates/TargetPlaneTransform.h"
+#include "gnss/AddedControls.h"
 #include "gnss/LocalFrame.h"
 #include "gnss/adjustment/PlaneCoordinates.h"
 #include "gnss/conversion/CommonPointFit.h"
-#include "gnss/quality/CoordinateListings.h"
 #include "text/NameList.h"
 #include "text/NumberText.h"
 
@@ -96,8 +96,7 @@ std::string DescribeOutdatedFit(const Project& input, bool hasHeights, CommonShi
                                 auto positionOf)
 {
     constexpr double LargestHonestResidual = 0.05;
-    if (!HasFourParameters(input.projection) ||
-        !ValidateProjectionSettings(input.projection, true).empty())
+    if (!ValidateProjectionSettings(input.projection, true).empty())
         return {};
     // Its residual may be small: the parameters followed the wrong point.
     if (const auto corrected = FindCorrectedCommonPoint(input);
@@ -133,20 +132,6 @@ std::string DescribeOutdatedFit(const Project& input, bool hasHeights, CommonShi
     return "按坐标系统里的转换参数，" + worst->id + " 与它的目标坐标相差 " +
            JqShared::FormatFixedNumber(largest, 3) +
            " m。求参数之后改过控制点时，请到“坐标系统”的“参数计算”页重新计算并应用";
-}
-
-/// As the baselines give it, with any of its points at `place`.
-std::map<std::string, Triple> ShapeOfNetwork(NetworkInput input, const Triple& place)
-{
-    const auto first = std::ranges::find(input.baselines, true, &Baseline::enabled);
-    if (first == input.baselines.end())
-        return {};
-    input.controls = {};
-    input.approximateStations = {};
-    input.hasReference = true;
-    input.referencePoint = first->from;
-    input.referenceCoordinate = place;
-    return ApproximateCoordinates(input);
 }
 
 const Triple* OwnPosition(const ControlPoint& control)
@@ -211,7 +196,8 @@ std::string DescribeOtherPlane(const Project& input, const AdjustmentResult& res
 
 std::string DescribeOutdatedFit(const Project& input, const AdjustmentResult& result)
 {
-    if (result.mode == AdjustmentMode::Free || !result.positioned)
+    if (result.mode == AdjustmentMode::Free || !result.positioned ||
+        !HasFourParameters(input.projection))
         return {};
     const auto pointOf = [&](const ControlPoint& control) {
         return JqShared::FindRecord(result.points, &AdjustedPoint::name, control.id);
@@ -230,45 +216,10 @@ std::string DescribeOutdatedFit(const Project& input, const AdjustmentResult& re
 
 } // namespace
 
-/// After a plane adjustment the source also tells where north and east come from.
-bool HasFreePosition(const ControlPoint& control)
-{
-    return control.source.starts_with(AddedControlSource) &&
-           control.source.find("自由网") != std::string::npos;
-}
-
-std::set<std::string> FindStrayPositions(const NetworkInput& input)
-{
-    constexpr double LargestMisfit = 0.2; // metres: baselines add up to less, receivers are worse
-    std::vector<const ControlPoint*> surveyed, free;
-    for (const ControlPoint& control : input.controls) {
-        if (HasFreePosition(control))
-            free.push_back(&control);
-        else if (control.FitsPlane() && control.hasGeodeticInput)
-            surveyed.push_back(&control);
-    }
-    if (surveyed.empty() || free.empty())
-        return {};
-    const auto shape = ShapeOfNetwork(input, surveyed.front()->coordinate);
-    std::vector<Triple> places; // of the network, as each surveyed point has it
-    for (const ControlPoint* control : surveyed) {
-        if (const auto point = shape.find(control->id); point != shape.end())
-            places.push_back(control->coordinate - point->second);
-    }
-    std::set<std::string> stray;
-    for (const ControlPoint* control : free) {
-        const auto point = shape.find(control->id);
-        const auto fits = [&](const Triple& place) {
-            return Length(control->coordinate - point->second - place) < LargestMisfit;
-        };
-        if (point == shape.end() || std::ranges::none_of(places, fits))
-            stray.insert(control->id);
-    }
-    return stray;
-}
-
 std::string FindOutdatedFit(const Project& input)
 {
+    if (!HasFourParameters(input.projection))
+        return {};
     return DescribeOutdatedFit(input, true, CommonShift::Counts, BestPositions(input));
 }
 

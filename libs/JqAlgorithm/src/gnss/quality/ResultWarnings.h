@@ -3,8 +3,6 @@
 #include "gnss/AdjustmentRecords.h"
 #include "gnss/adjustment/NetworkInput.h"
 
-#include <set>
-
 namespace JqAlgorithm::Gnss {
 
 /// Contradictions that no limit of a standard shows, each as a sentence without its full stop:
@@ -17,17 +15,6 @@ std::vector<std::string> FindResultWarnings(const JqDomain::Gnss::Project& input
 /// The sentence about a corrected control point, before any adjustment: by the points' own
 /// latitudes and longitudes. Empty if all agree.
 std::string FindOutdatedFit(const JqDomain::Gnss::Project& input);
-
-/// Stands before the source of a control point that was made of a station; that of the station
-/// follows.
-inline constexpr char AddedControlSource[] = "从站点添加；坐标来源：";
-
-/// Such a control point's latitude and longitude are those of a free network.
-bool HasFreePosition(const JqDomain::Gnss::ControlPoint& control);
-
-/// The control points whose positions of a free network lie off those that known places have
-/// otherwise: the network was placed before, by a receiver's own position.
-std::set<std::string> FindStrayPositions(const NetworkInput& input);
 
 /// Names the control points whose latitudes and longitudes are those of a free network, which may
 /// lie metres off: parameters fitted to them carry that into other data. Empty when there are none.

@@ -1,0 +1,80 @@
+#include "gnss/AddedControls.h"
+
+#include "gnss/LocalFrame.h"
+#include "gnss/ObservedNetwork.h"
+#include "gnss/quality/CoordinateListings.h"
+
+#include <algorithm>
+
+namespace JqAlgorithm::Gnss {
+
+using namespace JqDomain::Gnss;
+
+namespace {
+
+/// As the baselines give it, with any of its points at `place`.
+std::map<std::string, Triple> ShapeOfNetwork(NetworkInput input, const Triple& place)
+{
+    const auto first = std::ranges::find(input.baselines, true, &Baseline::enabled);
+    if (first == input.baselines.end())
+        return {};
+    input.controls = {};
+    input.approximateStations = {};
+    input.hasReference = true;
+    input.referencePoint = first->from;
+    input.referenceCoordinate = place;
+    return ApproximateCoordinates(input);
+}
+
+} // namespace
+
+/// After a plane adjustment the source also tells where north and east come from.
+bool HasFreePosition(const ControlPoint& control)
+{
+    return control.source.starts_with(AddedControlSource) &&
+           control.source.find("自由网") != std::string::npos;
+}
+
+/// Whoever gives a station's position a weight knows how good it is. One that was typed, or that
+/// known points gave and that may have been delivered, is as good as theirs.
+bool HasComputedPosition(const ControlPoint& control)
+{
+    const auto names = [&](const char* source) {
+        return control.source.find(source) != std::string::npos;
+    };
+    constexpr const char* sound[] = {"三维约束", "用户定义", "PPK固定解"};
+    return control.source.starts_with(AddedControlSource) && IsAutomaticallyWeighted(control) &&
+           (names("自由网") || std::ranges::none_of(sound, names));
+}
+
+std::set<std::string> FindStrayPositions(const NetworkInput& input)
+{
+    constexpr double LargestMisfit = 0.2; // metres: baselines add up to less, receivers are worse
+    std::vector<const ControlPoint*> surveyed, free;
+    for (const ControlPoint& control : input.controls) {
+        if (HasFreePosition(control))
+            free.push_back(&control);
+        else if (control.FitsPlane() && control.hasGeodeticInput)
+            surveyed.push_back(&control);
+    }
+    if (surveyed.empty() || free.empty())
+        return {};
+    const auto shape = ShapeOfNetwork(input, surveyed.front()->coordinate);
+    std::vector<Triple> places; // of the network, as each surveyed point has it
+    for (const ControlPoint* control : surveyed) {
+        if (const auto point = shape.find(control->id); point != shape.end())
+            places.push_back(control->coordinate - point->second);
+    }
+    std::set<std::string> stray;
+    for (const ControlPoint* control : free) {
+        const auto point = shape.find(control->id);
+        const auto fits = [&](const Triple& place) {
+            return Length(control->coordinate - point->second - place) < LargestMisfit;
+        };
+        if (point == shape.end() || std::ranges::none_of(places, fits))
+            stray.insert(control->id);
+    }
+    return stray;
+}
+
+} // namespace JqAlgorithm::Gnss

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "gnss/adjustment/NetworkInput.h"
+
+#include <set>
+
+// Control points that were made of a station: how good is the position that came with it?
+namespace JqAlgorithm::Gnss {
+
+/// Stands before the source of a control point that was made of a station; that of the station
+/// follows.
+inline constexpr char AddedControlSource[] = "从站点添加；坐标来源：";
+
+/// Such a control point's latitude and longitude are those of a free network.
+bool HasFreePosition(const JqDomain::Gnss::ControlPoint& control);
+
+/// The program computed the position from what no known point holds. It tells an adjustment nothing
+/// new.
+bool HasComputedPosition(const JqDomain::Gnss::ControlPoint& control);
+
+/// The control points whose positions of a free network lie off those that known places have
+/// otherwise: the network was placed before, by a receiver's own position.
+std::set<std::string> FindStrayPositions(const NetworkInput& input);
+
+} // namespace JqAlgorithm::Gnss
