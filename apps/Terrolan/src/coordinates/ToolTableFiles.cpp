@@ -1,10 +1,12 @@
 #include "coordinates/ToolTableFiles.h"
 
 #include "app/LastDirectory.h"
-#include "coordinates/CoordinateCells.h"
 #include "coordinates/CoordinateTransformWorkflow.h"
 #include "coordinates/PointTables.h"
 #include "forms/WaitCursor.h"
+
+#include <algorithm>
+#include <span>
 
 namespace Terrolan {
 
@@ -13,19 +15,12 @@ using namespace RoVuzizUi;
 
 namespace {
 
-/// Whether the line names its columns, as the exports' first line does.
-bool IsHeader(const TextRow& row)
-{
-    const auto isText = [&](std::size_t cell) {
-        return row.size() > cell && !row[cell].empty() && !JqAlgorithm::ReadNumberCell(row[cell]);
-    };
-    return isText(1) && isText(2);
-}
-
 /// A site's own small numbers look like latitudes, too; only a caption tells.
-bool NamesLatitudes(const TextRow& row)
+bool NameLatitudes(std::span<const TextRow> captions)
 {
-    return row.size() > 1 && row[1].find("纬度") != row[1].npos;
+    return std::ranges::any_of(captions, [](const TextRow& row) {
+        return row.size() > 1 && row[1].find("纬度") != row[1].npos;
+    });
 }
 
 } // namespace
@@ -52,13 +47,13 @@ void ImportPoints(const CoordinateContext& context, const Chooser& chooser,
     if (!rows)
         return;
     const WaitCursor busy;
-    if (!rows->empty() && NamesLatitudes(rows->front()))
+    const auto captions = std::span(*rows).first(JqAlgorithm::CountCaptionRows(*rows));
+    if (NameLatitudes(captions))
         JqAlgorithm::PreferPlaneColumns(*rows);
-    if (!rows->empty() && NamesLatitudes(rows->front()))
+    if (NameLatitudes(captions))
         return context.log.appendError(
             "文件里是经纬度，这里需要平面坐标：请先在“文件坐标转换”页转换并保存");
-    if (!rows->empty() && IsHeader(rows->front()))
-        rows->erase(rows->begin());
+    rows->erase(rows->begin(), rows->begin() + long(captions.size()));
     const auto skipped =
         std::erase_if(*rows, [&](const TextRow& row) { return row.size() < fewestCells; });
     if (rows->empty())

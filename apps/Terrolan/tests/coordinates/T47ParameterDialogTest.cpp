@@ -160,8 +160,9 @@ TEST_F(CoordinateTools, DeformationsFollowImportsEditsAndTheMeridian)
         EXPECT_EQ(points.rowCount(), 2);
     }
 
-    import("导入文件", "点号,纬度B,经度L,大地高h,北坐标X,东坐标Y,高程H,坐标来源\n"
-                       "K2,31.17,117.52,26,3450000,550000,40,三维约束");
+    import("导入文件",
+           "某工程成果,,,,,,,\n点号,纬度B,经度L,大地高h,北坐标X,东坐标Y,高程H,坐标来源\n"
+           "K2,31.17,117.52,26,3450000,550000,40,三维约束");
     EXPECT_THAT(points.texts(0, 0, 4), ElementsAre("K2", "3450000", "550000", "40"));
 
     // The points here are plane, whatever kinds the panel shows: this set needs no meridian.

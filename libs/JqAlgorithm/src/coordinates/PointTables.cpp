@@ -62,6 +62,13 @@ bool HasNumbers(const TextRow& row)
            });
 }
 
+bool NamesPoints(std::string_view caption)
+{
+    return std::ranges::any_of(std::array{"号", "名", "点"}, [caption](std::string_view word) {
+        return caption.find(word) != caption.npos;
+    });
+}
+
 /// Keeps the named rows that `accept`, which may change them, answers true for.
 template <class Accept>
 SelectedRows SelectRows(TextRows rows, Accept accept)
@@ -184,25 +191,21 @@ bool LookSwapped(const TextRows& rows, std::size_t firstColumn, CoordinateKind k
 
 std::size_t CountCaptionRows(const TextRows& rows)
 {
-    const auto isTitle = [](const TextRow& row) {
-        return row.size() <= 1 + std::size_t(std::ranges::count(row, ""));
+    const auto isCaption = [](const TextRow& row) {
+        return row.size() <= 1 + std::size_t(std::ranges::count(row, "")) || !HasNumbers(row);
     };
-    const auto header = std::ranges::find_if_not(rows, isTitle);
-    const bool isHeader = header != rows.end() && !HasNumbers(*header);
-    return header - rows.begin() + isHeader;
+    return std::ranges::find_if_not(rows, isCaption) - rows.begin();
 }
 
 void DropRunningNumbers(TextRows& rows)
 {
-    const std::span table = std::span(rows).first(CountCaptionRows(rows));
-    const auto header = std::ranges::find_if(table, [](const TextRow& row) {
-        return row.size() > 1 && row[0] == "序号" &&
-               (row[1] == "桩号" || row[1] == "点号" || row[1] == "点名");
+    const auto header = std::ranges::find_if(rows, [](const TextRow& row) {
+        return row.size() > 1 && row[0].starts_with("序") && row[0].ends_with("号") &&
+               NamesPoints(row[1]);
     });
-    if (header == table.end())
-        return;
-    for (TextRow& row : std::span(rows).subspan(header - table.begin()))
-        row.erase(row.begin());
+    for (TextRow& row : std::ranges::subrange(header, rows.end()))
+        if (row.size() > 1) // else a note between the points or below them
+            row.erase(row.begin());
 }
 
 void PreferPlaneColumns(TextRows& rows)

@@ -25,7 +25,8 @@ std::string UnreadableValueMessage(JqDomain::CoordinateKind kind, int value);
 bool LookSwapped(const JqDomain::TextRows& rows, std::size_t firstColumn,
                  JqDomain::CoordinateKind kind);
 
-/// First rows of a single text, as titles are, and a header: a row without numbers.
+/// What stands above the points: titles, notes, and headers of one or more rows. Some titles have
+/// a number, too, but no other text.
 std::size_t CountCaptionRows(const JqDomain::TextRows& rows);
 
 /// Removes a column of running numbers before the names, as a road's list of stations has it.

@@ -56,10 +56,12 @@ std::string CellsAndGaps(std::string_view line)
     return pattern;
 }
 
-/// Some cells hold commas, too. Tabs behind commas only align.
+/// Some cells hold commas, too, and remarks any number of them. Tabs behind commas only align.
 bool IsTabbed(std::string_view line)
 {
-    return std::ranges::count(line, '\t') > std::ranges::count(line, ',') &&
+    const auto beforeComma = JqShared::Trimmed(line.substr(0, line.find(',')));
+    return (beforeComma.find('\t') != line.npos ||
+            std::ranges::count(line, '\t') > std::ranges::count(line, ',')) &&
            line.find(",\t") == line.npos && line.find("，\t") == line.npos;
 }
 

@@ -202,6 +202,10 @@ TEST_F(NetworkFile, ControlTablesMayBeginWithATitleAndColumnsOfAnyName)
     const auto exported =
         Controls("某工程控制点\n点号,B,L,h,X,Y,高程 H（大地高）\nA,30,114,5,1,2,5");
     EXPECT_FALSE(exported.project.controls.at(0).hasTargetHeight);
+    const auto merged =
+        Controls("坐标系：CGCS2000，中央子午线：114°\n点号,大地坐标,,,平面坐标,,\n,B,L,h,X,Y,H\n"
+                 "A,30,114,5,1,2,3\n注：二级点\n");
+    EXPECT_EQ(merged.project.controls.size(), 1u) << merged.message;
     ExpectRefused(Controls("# 说明\n" + CsvHead + "id,x,y,z\nA,1,2,3"),
                   "第 1 行：元数据应为 #名称=值");
 }
@@ -215,6 +219,9 @@ TEST_F(NetworkFile, AControlPointMayLackItsHeightOrAllKnownCoordinates)
     EXPECT_TRUE(flat.hasTarget && flat.targetHorizontal && !flat.hasTargetHeight);
     EXPECT_THAT(flat.target, ElementsAre(1, 2, 0));
     EXPECT_FALSE(read.project.controls[2].hasTarget);
+    const auto remarked = Controls("点名,B,L,h,备注\nA,30,114,5,2023年埋设\nB,30,114,5,");
+    ASSERT_EQ(remarked.project.controls.size(), 2u) << remarked.message;
+    EXPECT_FALSE(remarked.project.controls[0].hasTarget);
     const auto tabbed = Controls("A\t30\t114\t5\t1\t2\t3\nB\t30\t114\t5\t1\t2\t");
     ASSERT_EQ(tabbed.project.controls.size(), 2u) << tabbed.message;
     EXPECT_EQ(tabbed.project.controls[1].target, flat.target);
@@ -239,12 +246,13 @@ TEST_F(NetworkFile, ABadControlRowIsNamed)
     const std::string shape =
         "需要点号、纬度B、经度L、大地高h四列，或再包含北坐标X、东坐标Y、高程H的七列";
     const std::pair<QByteArray, std::string> cases[] = {
-        {"B", shape},
+        {"B 30", shape},
         {"B,30,114,5,1", shape},
         {",30,114,5", "点号不能为空"},
         {"B,30E,114,5", "纬度B无效，应为十进制度或度分秒，范围 -90～90 度"},
         {"B,30,181,5", "经度L无效，应为十进制度或度分秒，范围 -180～180 度"},
         {"B,30,114,5,1,x,3", "东坐标Y必须为有限数值"},
+        {"B,30,114,5,\"3,456.7\",\"5,678.9\",", "北坐标X必须为有限数值"},
     };
     for (const auto& [row, message] : cases)
         ExpectRefused(Controls("A 30 114 5\n" + row), "第 2 条表格记录：" + message);

@@ -28,12 +28,16 @@ TEST(TextTable, ReadsTextByTheLine)
 TEST(TextTable, ItsRunningNumbersAreNoNames)
 {
     const JqTest::TempFolder folder;
-    folder.write("a.csv", "某工程成果\n序号,点号,B,L,H\n1,17,31,117,40\n2,18,31.1,117.1,41\n");
-    EXPECT_EQ(LocalTableFileRepository::Read(folder.utf8Path("a.csv")).cells,
+    folder.write("a.txt",
+                 "某工程成果\n中央子午线\t117\t日期\t2024-05-01\n序 号\t控制点号\tB\tL\tH\n"
+                 "1\t17\t31\t117\t40\n2\t18\t31.1\t117.1\t41\n注：二级点\n");
+    EXPECT_EQ(LocalTableFileRepository::Read(folder.utf8Path("a.txt")).cells,
               (Rows{{"某工程成果"},
-                    {"点号", "B", "L", "H"},
+                    {"中央子午线", "117", "日期", "2024-05-01"},
+                    {"控制点号", "B", "L", "H"},
                     {"17", "31", "117", "40"},
-                    {"18", "31.1", "117.1", "41"}}));
+                    {"18", "31.1", "117.1", "41"},
+                    {"注：二级点"}}));
 }
 
 TEST(TextTable, TabsPartCellsOrAlignThem)
@@ -68,11 +72,13 @@ TEST(TextTable, TabsPartCellsOrAlignThem)
          "Name\tx\ty\th\nGPS 1 2\t1\nGPS 2\n",
          {{"Name", "x", "y", "h"}, {"GPS 1 2", "1"}, {"GPS", "2"}}},
         {"commas in cells",
-         "点名\tX\tY\t备注\nP1\t\"3,456.5\"\t\t路口,东侧\nP2\t1\t2\t二级，稳，新，好\nP3，\t1，\t2\n",
+         "点名\tX\tY\t备注\nP1\t\"3,456.5\"\t\t路口,东侧\nP2\t1\t2\t二级，稳，新，好\nP3，\t1，\t2\n"
+         "P4\t1\t2\t二级,稳,新,好\n",
          {{"点名", "X", "Y", "备注"},
           {"P1", "3,456.5", "", "路口,东侧"},
           {"P2", "1", "2", "二级，稳，新，好"},
-          {"P3", "1", "2"}}},
+          {"P3", "1", "2"},
+          {"P4", "1", "2", "二级,稳,新,好"}}},
         // People align columns with as many tabs as it takes.
         {"after short names and numbers",
          "Name\tx\ty\th\nA\t\t3456\t5678\t20\nLongname\t3456\t56\t\t20\nB\t1  2\n",

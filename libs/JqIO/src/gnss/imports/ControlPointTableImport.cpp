@@ -14,6 +14,7 @@
 #include <QFileInfo>
 
 #include <algorithm>
+#include <ranges>
 #include <span>
 
 namespace JqIO::Gnss {
@@ -35,7 +36,7 @@ bool IsNetworkCsv(const TextRow& row)
 
 bool HoldsNoPoint(const TextRow& row)
 {
-    if (row.empty() || (row.size() > 1 && row[1].empty()))
+    if (row.size() < 2 || row[1].empty())
         return true;
     const std::string first = AsciiUpper(row[0]);
     return first == "点号" || first == "点名" || first == "NAME" || first == "ID";
@@ -67,17 +68,25 @@ bool HoldsPlaneCoordinates(const TextRow& row)
     return x && y && std::abs(*x) > 180 && std::abs(*y) > 180;
 }
 
-/// In a table of seven columns, points without known coordinates leave the last three empty.
+/// Counts those that do not read, such as 3,456.7.
+bool IsMeantAsNumber(const std::string& cell)
+{
+    return std::ranges::any_of(cell, [](char c) { return c >= '0' && c <= '9'; }) &&
+           std::ranges::none_of(cell, [](unsigned char c) { return c >= 0x80; });
+}
+
+/// Points without known coordinates leave their three columns empty, or have a remark there.
 bool HoldsTarget(const TextRow& row)
 {
-    return row.size() >= 7 && !(row[4].empty() && row[5].empty() && row[6].empty());
+    return std::ranges::any_of(row | std::views::drop(4) | std::views::take(3), IsMeantAsNumber);
 }
 
 ControlPoint ReadControl(TextRow row, bool hasKnownHeights)
 {
-    if (row.size() == 6)
+    const bool hasTarget = HoldsTarget(row);
+    if (hasTarget && row.size() == 6)
         row.emplace_back(); // between tabs or blanks, an empty H at the end leaves no cell
-    Require(row.size() >= 7 || row.size() == 4,
+    Require(row.size() >= (hasTarget ? 7 : 4),
             "需要点号、纬度B、经度L、大地高h四列，或再包含北坐标X、东坐标Y、高程H的七列");
     Require(!row[0].empty(), "点号不能为空");
     Require(
@@ -93,7 +102,6 @@ ControlPoint ReadControl(TextRow row, bool hasKnownHeights)
         ReadAngle(row[2], "NS", 180, "经度L无效，应为十进制度或度分秒，范围 -180～180 度"),
         ReadNumber(row[3], "大地高h")};
     control.coordinate = JqAlgorithm::Gnss::ToGeocentric(control.geodeticInput, {});
-    const bool hasTarget = HoldsTarget(row);
     if (hasTarget) {
         control.hasTarget = control.targetHorizontal = true;
         control.target = {ReadNumber(row[4], "北坐标X"), ReadNumber(row[5], "东坐标Y")};
