@@ -114,11 +114,15 @@ private:
                               // places that a plane of another height gave
             EXPECT_TRUE(mode == AdjustmentMode::TwoDimensional &&
                         (result.heightConstrained ||
-                         std::ranges::count(project().Project().controls, TargetOrigin::Adjusted,
-                                            &ControlPoint::targetOrigin)));
+                         std::ranges::any_of(project().Project().controls, GivenByPlane)));
             return note("超限");
         }
         project().AcceptResult(std::move(result));
+    }
+    static bool GivenByPlane(const ControlPoint& control)
+    {
+        return control.targetOrigin == TargetOrigin::Adjusted ||
+               control.targetOrigin == TargetOrigin::Shifted;
     }
     static bool IsBent(const AdjustmentResult& result)
     {

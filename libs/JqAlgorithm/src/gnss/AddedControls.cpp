@@ -26,25 +26,36 @@ std::map<std::string, Triple> ShapeOfNetwork(NetworkInput input, const Triple& p
     return ApproximateCoordinates(input);
 }
 
+/// After a plane adjustment the source tells where north and east come from, and then the rest.
+bool Names(const ControlPoint& control, const char* source)
+{
+    const std::size_t rest = control.source.find("；高程：");
+    return control.source.find(source, rest == std::string::npos ? 0 : rest) != std::string::npos;
+}
+
 } // namespace
 
-/// After a plane adjustment the source also tells where north and east come from.
 bool HasFreePosition(const ControlPoint& control)
 {
-    return control.source.starts_with(AddedControlSource) &&
-           control.source.find("自由网") != std::string::npos;
+    return control.source.starts_with(AddedControlSource) && Names(control, "自由网");
 }
 
 /// Whoever gives a station's position a weight knows how good it is. One that was typed, or that
 /// known points gave and that may have been delivered, is as good as theirs.
 bool HasComputedPosition(const ControlPoint& control)
 {
-    const auto names = [&](const char* source) {
-        return control.source.find(source) != std::string::npos;
-    };
+    const auto names = [&](const char* source) { return Names(control, source); };
     constexpr const char* sound[] = {"三维约束", "用户定义", "PPK固定解"};
     return control.source.starts_with(AddedControlSource) && IsAutomaticallyWeighted(control) &&
            (names("自由网") || std::ranges::none_of(sound, names));
+}
+
+/// A converted place is as good as the position from which it follows.
+int DoubtOfPlace(const ControlPoint& control)
+{
+    if (control.HasKnownPlace())
+        return 0;
+    return control.targetOrigin == TargetOrigin::Shifted ? 1 : 2 + HasComputedPosition(control);
 }
 
 std::set<std::string> FindStrayPositions(const NetworkInput& input)

@@ -4,7 +4,7 @@
 
 #include <set>
 
-// Control points that were made of a station: how good is the position that came with it?
+// Control points that were made of a station: how good is what came with it?
 namespace JqAlgorithm::Gnss {
 
 /// Stands before the source of a control point that was made of a station; that of the station
@@ -17,6 +17,9 @@ bool HasFreePosition(const JqDomain::Gnss::ControlPoint& control);
 /// The program computed the position from what no known point holds. It tells an adjustment nothing
 /// new.
 bool HasComputedPosition(const JqDomain::Gnss::ControlPoint& control);
+
+/// Tells better places on the plane from worse ones: 0 for those that are as good as known.
+int DoubtOfPlace(const JqDomain::Gnss::ControlPoint& control);
 
 /// The control points whose positions of a free network lie off those that known places have
 /// otherwise: the network was placed before, by a receiver's own position.

@@ -392,6 +392,15 @@ TEST_F(AddedStations, GiveNoKnownCoordinatesByHoldingTheNetwork)
     EXPECT_LT(LargestPlaneError(Adjusted(Mode::Rigid)), 0.02);
 }
 
+TEST_F(AddedStations, HoldNoPlaneBesideOneThatFollowsFromAKnownPosition)
+{
+    network.AddTarget("P1").targetOrigin = TargetOrigin::Converted;
+    const auto result = Adjusted(Mode::TwoDimensional);
+    EXPECT_LT(LargestPlaneError(result), 0.02);
+    EXPECT_EQ(CoordinateRows(project, &result).at(0).source, "二维约束");
+    EXPECT_EQ(CoordinateRows(project, &result).at(0).planeOrigin, TargetOrigin::Converted);
+}
+
 TEST_F(AddedStations, HoldWhatWasGivenForThem)
 {
     network.AddTarget("P1");
@@ -403,7 +412,8 @@ TEST_F(AddedStations, HoldWhatWasGivenForThem)
         EXPECT_TRUE(Named(result.points, "P5").horizontalHeld);
         EXPECT_FALSE(Named(result.points, "P2").horizontalHeld);
     }
-    for (const char* sound : {"三维约束", "用户定义"}) {
+    for (const char* sound :
+         {"三维约束", "用户定义", "平面：二维约束（起算点取自自由网）；高程：三维约束"}) {
         project.controls[1].source = std::string("从站点添加；坐标来源：") + sound;
         EXPECT_TRUE(Named(Adjusted(Mode::Rigid).points, "P2").horizontalHeld) << sound;
     }

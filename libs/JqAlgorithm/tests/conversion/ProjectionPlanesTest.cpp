@@ -105,7 +105,7 @@ TEST_F(MountainRoad, AnExternalOriginGivesPlaceDirectionAndHeights)
     AddTarget("P1", 4000, 9000);
     project.controls.back().targetOrigin = TargetOrigin::Converted;
     EXPECT_EQ(Calculate().message,
-              "起算点和定向点只有一个已知：P1 的目标平面坐标由程序算出，请填写已知坐标");
+              "起算点和定向点不相符：P1 的目标平面坐标由程序算出，请填写已知坐标");
     project.controls.back().targetOrigin = TargetOrigin::Known;
     const auto result = Calculate();
     ASSERT_TRUE(result.valid) << result.message;
@@ -135,7 +135,7 @@ TEST_F(MountainRoad, AComputedPlaceGivesTheDirectionIfItFitsTheKnownOne)
     const auto result = Calculate();
     EXPECT_TRUE(result.valid) << result.message;
     project.controls[1].target[0] += 2;
-    EXPECT_THAT(Calculate().message, testing::HasSubstr("只有一个已知：P2 的"));
+    EXPECT_THAT(Calculate().message, testing::HasSubstr("不相符：P2 的"));
 }
 
 TEST_F(MountainRoad, SegmentationCutsAtTheClimbAndKeepsTheUsersOrigin)

@@ -124,8 +124,9 @@ struct [[nodiscard]] AdjustmentResult {
     bool canceled = false;
     bool positioned = false;        // the coordinates are geocentric, not merely relative
     bool heightConstrained = false; // by a control point, or by the datum of a free network
-    int knownPlaces = 0;            // that hold it, and that the program didn't compute
+    bool hasKnownPlace = false;     // held by more than what the program computed for a station
     bool hasKnownHeight = false;    // the same for the heights of a plane adjustment
+    TargetOrigin planeOrigin = TargetOrigin::Converted; // of north and east
     AdjustmentMode mode = AdjustmentMode::Free;
     std::uint64_t revision = 0;
     std::string datumText;

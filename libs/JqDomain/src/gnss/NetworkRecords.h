@@ -62,6 +62,7 @@ enum class TargetOrigin {
     Known = 0,     // typed or imported
     Converted = 1, // from the point's coordinate by the settings; they follow both
     Adjusted = 2,  // from known ones by a plane adjustment
+    Shifted = 3,   // from a single known one, which leaves directions and lengths to the settings
 };
 
 /// The `precisionSource` of a point whose weights are estimated.
@@ -89,6 +90,11 @@ struct ControlPoint {
     bool hasGeodeticInput = false;
     Triple geodeticInput{};
 
+    /// North and east are as good as known.
+    bool HasKnownPlace() const
+    {
+        return targetOrigin == TargetOrigin::Known || targetOrigin == TargetOrigin::Adjusted;
+    }
     /// Ticked for the plane fit, and known.
     bool FitsPlane() const
     {

@@ -57,7 +57,7 @@ ControlPoint ControlPointFromRow(const Project& project, const CoordinateRow& ro
 void TakeAdjustedTarget(const AdjustmentResult& result, CoordinateRow& row)
 {
     const auto* point = JqShared::FindRecord(result.points, &AdjustedPoint::name, row.name);
-    if (row.planeOrigin == TargetOrigin::Adjusted)
+    if (row.planeOrigin != TargetOrigin::Converted)
         row.plane = std::array{point->plane[0], point->plane[1]};
     if (row.targetHeightOrigin == TargetOrigin::Adjusted)
         row.targetHeight = point->plane[2];
@@ -151,7 +151,7 @@ std::string GnssProjectController::AddControlFromStation(const std::string& name
                 "该站点没有三维平差成果，或平差时未约束高程，无法添加为控制点。"
                 "请先执行自由网平差或约束高程的三维平差");
         CoordinateRow taken = *row;
-        if (taken.planeOrigin == TargetOrigin::Adjusted ||
+        if (taken.planeOrigin != TargetOrigin::Converted ||
             taken.targetHeightOrigin == TargetOrigin::Adjusted)
             TakeAdjustedTarget(*LastAccepted(Wanted::Any), taken);
         project.controls.push_back(ControlPointFromRow(project, taken));

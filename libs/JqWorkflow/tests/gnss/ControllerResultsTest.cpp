@@ -530,6 +530,32 @@ TEST(ControllerResults, WhatOneKnownPointGaveHoldsNoOtherPlaneBesideIt)
                 distance(network.TruePlane("P1"), network.TruePlane("P9")), 0.02);
 }
 
+// Its latitude and longitude are still those of the free network, some metres off.
+TEST(ControllerResults, WhatOneKnownPointGaveHoldsTheNetworkWithoutIt)
+{
+    SimulatedNetwork network;
+    network.project.projection = JqDomain::MakeGaussProjectionSettings(114, 0);
+    network.project.referenceCoordinate[0] += 3;
+    network.AddTarget("P1");
+    Controller c = ControllerOf(network.project);
+    Adjust(c, TwoDimensional);
+    ASSERT_EQ(c.AddControlFromStation("P9"), "");
+    ASSERT_EQ(c.RemoveControlPoints({"P1"}), "");
+    Adjust(c, Free);
+    ASSERT_EQ(c.AddControlFromStation("P3"), "");
+    ASSERT_EQ(Settings([](Project& p) {
+                  p.projection.hasHeightAnomaly = true;
+                  p.projection.heightAnomaly = 20;
+              })(c),
+              "");
+    Adjust(c, TwoDimensional);
+    for (const AdjustedPoint& point : c.Result(TwoDimensional).points) {
+        EXPECT_NEAR(point.plane[0], network.TruePlane(point.name)[0], 0.02) << point.name;
+        EXPECT_NEAR(point.plane[1], network.TruePlane(point.name)[1], 0.02) << point.name;
+    }
+    EXPECT_EQ(c.StationCoordinateRows()[4].source, "平面：二维约束；高程：自由网");
+}
+
 TEST(ControllerResults, AStationWithoutASpatialCoordinateBecomesNoControlPoint)
 {
     Controller c = NetworkController();

@@ -149,6 +149,18 @@ void RequireTargetsOnPlane(const NetworkInput& input, const AdjustmentResult& fr
     }
 }
 
+/// `held` is the next of the places on the plane that hold the network, all equally good.
+void DescribeOrigin(const ControlPoint& held, AdjustmentResult& result)
+{
+    const bool isConverted = held.targetOrigin == TargetOrigin::Converted;
+    result.hasKnownPlace |= !isConverted || !HasComputedPosition(held);
+    if (isConverted)
+        return;
+    const bool isFirst = result.planeOrigin == TargetOrigin::Converted;
+    result.planeOrigin =
+        isFirst || !held.HasKnownPlace() ? TargetOrigin::Shifted : TargetOrigin::Adjusted;
+}
+
 /// Fills the plane coordinates and target residuals; returns the largest in a held component.
 double CompareWithTargets(const NetworkInput& input, AdjustmentResult& result)
 {
@@ -168,8 +180,8 @@ double CompareWithTargets(const NetworkInput& input, AdjustmentResult& result)
         result.targetResiduals.push_back({point.name, dx, dy,
                                           hasHeight && control->hasTargetHeight ? dH : 0,
                                           control->targetHorizontal, vertical});
-        result.knownPlaces +=
-            control->targetHorizontal && control->targetOrigin != TargetOrigin::Converted;
+        if (control->targetHorizontal)
+            DescribeOrigin(*control, result);
         result.hasKnownHeight |= vertical && control->targetHeightOrigin != TargetOrigin::Converted;
         largest = std::max({largest, control->targetHorizontal ? std::hypot(dx, dy) : 0,
                             vertical ? std::abs(dH) : 0});
@@ -311,11 +323,10 @@ AdjustmentResult AdjustToControls(const NetworkInput& input, AdjustmentMode mode
     if (!result.valid)
         return result;
     const NameIndex points(result.points, &AdjustedPoint::name);
-    result.knownPlaces =
-        int(std::ranges::count_if(input.controls, [&](const ControlPoint& control) {
-            return IsConstraint(control) && control.horizontal && !HasComputedPosition(control) &&
-                   points.Find(control.id);
-        }));
+    result.hasKnownPlace = std::ranges::any_of(input.controls, [&](const ControlPoint& control) {
+        return IsConstraint(control) && control.horizontal && !HasComputedPosition(control) &&
+               points.Find(control.id);
+    });
     result.controlWeights = std::move(entries);
     if (run.weightsControls)
         DescribeAutomaticWeights(fit, weighted.covarianceFactor, result);

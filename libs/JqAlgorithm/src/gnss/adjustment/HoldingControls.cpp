@@ -13,14 +13,14 @@ using namespace JqDomain::Gnss;
 
 namespace {
 
-bool HasComputedPlane(const ControlPoint& control)
+int DoubtOfPosition(const ControlPoint& control)
 {
-    return control.targetOrigin == TargetOrigin::Converted;
+    return HasComputedPosition(control);
 }
 
-bool HasComputedHeight(const ControlPoint& control)
+int DoubtOfHeight(const ControlPoint& control)
 {
-    return control.targetHeightOrigin == TargetOrigin::Converted;
+    return control.targetHeightOrigin == TargetOrigin::Converted ? 1 + DoubtOfPosition(control) : 0;
 }
 
 bool HasTarget(const ControlPoint& control)
@@ -32,34 +32,33 @@ struct Component {
     const char* name;
     bool ControlPoint::*held;
     bool (*takesPart)(const ControlPoint&);
-    bool (*isComputed)(const ControlPoint&);
+    int (*doubtOf)(const ControlPoint&); // 0 for a known one
 };
 
 constexpr Component InSpace[] = {
-    {"经纬度", &ControlPoint::horizontal, IsConstraint, HasComputedPosition},
-    {"大地高", &ControlPoint::vertical, IsConstraint, HasComputedPosition},
+    {"经纬度", &ControlPoint::horizontal, IsConstraint, DoubtOfPosition},
+    {"大地高", &ControlPoint::vertical, IsConstraint, DoubtOfPosition},
 };
 constexpr Component OnPlane[] = {
-    {"目标平面坐标", &ControlPoint::targetHorizontal, HasTarget, HasComputedPlane},
-    {"目标高程", &ControlPoint::targetVertical, HasTarget, HasComputedHeight},
+    {"目标平面坐标", &ControlPoint::targetHorizontal, HasTarget, DoubtOfPlace},
+    {"目标高程", &ControlPoint::targetVertical, HasTarget, DoubtOfHeight},
 };
 
-void LeaveToKnown(std::span<ControlPoint> controls, const ObservedNetwork& network,
-                  const Component& component)
+void LeaveToBest(std::span<ControlPoint> controls, const ObservedNetwork& network,
+                 const Component& component)
 {
-    std::vector<ControlPoint*> computed;
-    bool hasKnown = false;
+    std::vector<ControlPoint*> held;
     for (ControlPoint& control : controls) {
-        if (!(control.*component.held) || !component.takesPart(control) ||
-            network.Find(control.id) < 0)
-            continue;
-        if (component.isComputed(control))
-            computed.push_back(&control);
-        else
-            hasKnown = true;
+        if (control.*component.held && component.takesPart(control) &&
+            network.Find(control.id) >= 0)
+            held.push_back(&control);
     }
-    for (ControlPoint* control : computed)
-        control->*component.held = !hasKnown;
+    const auto doubtOf = [&](const ControlPoint* control) { return component.doubtOf(*control); };
+    if (held.empty())
+        return;
+    const int least = doubtOf(*std::ranges::min_element(held, {}, doubtOf));
+    for (ControlPoint* control : held)
+        control->*component.held = doubtOf(control) == least;
 }
 
 } // namespace
@@ -70,7 +69,7 @@ std::vector<ControlPoint> HoldingControls(const NetworkInput& input)
     const ObservedNetwork network(input.baselines);
     for (const auto& components : {InSpace, OnPlane})
         for (int i = 0; i < 2; ++i)
-            LeaveToKnown(controls, network, components[i]);
+            LeaveToBest(controls, network, components[i]);
     for (std::size_t i = 0; i < controls.size(); ++i) {
         const bool holds = controls[i].horizontal || controls[i].vertical;
         if (!holds && (input.controls[i].horizontal || input.controls[i].vertical))
@@ -89,7 +88,7 @@ std::vector<std::string> DescribeReleasedControls(std::span<const ControlPoint> 
     std::map<std::string, std::vector<std::string>> names; // by what they don't hold
     for (std::size_t i = 0; i < given.size(); ++i) {
         std::string released;
-        for (const auto& [name, held, takesPart, isComputed] :
+        for (const auto& [name, held, takesPart, doubtOf] :
              mode == AdjustmentMode::TwoDimensional ? OnPlane : InSpace)
             if (given[i].*held != holding[i].*held)
                 released += (released.empty() ? "" : "和") + std::string(name);

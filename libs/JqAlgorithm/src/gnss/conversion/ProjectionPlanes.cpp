@@ -6,6 +6,7 @@
 #include "coordinates/ProjectionDeformation.h"
 #include "coordinates/ProjectionSegmentation.h"
 #include "coordinates/TargetPlaneTransform.h"
+#include "gnss/AddedControls.h"
 #include "gnss/LocalFrame.h"
 #include "gnss/adjustment/AdjustmentProgress.h"
 #include "text/AngleText.h"
@@ -208,16 +209,14 @@ private:
         return control && control->hasTarget ? control : nullptr;
     }
 
-    /// A place that follows from the station's own position may be metres off: beside a known one
+    /// A place that follows from the station's own position may be metres off: beside a better one
     /// it would turn the network.
     void RequireDirection(const ProjectionPlaneSegment& plane, const BaseAndDirection& known) const
     {
         constexpr double HonestError = 0.05; // metres
-        const auto isComputed = [this](const std::string& name) {
-            const ControlPoint* control = ControlWithTarget(name);
-            return control && control->targetOrigin == TargetOrigin::Converted;
-        };
-        if (isComputed(plane.basePoint) == isComputed(plane.directionPoint))
+        const int ofBase = DoubtOfPlace(*ControlWithTarget(plane.basePoint));
+        const int ofDirection = DoubtOfPlace(*ControlWithTarget(plane.directionPoint));
+        if (ofBase == ofDirection)
             return;
         const TargetPlaneTransform toTarget(m_project.projection);
         const auto placeOf = [&](const std::string& name) {
@@ -227,10 +226,9 @@ private:
         const double misfit = std::hypot(known.direction.x - known.base.x - (direction.x - base.x),
                                          known.direction.y - known.base.y - (direction.y - base.y));
         if (!(misfit <= HonestError))
-            ThrowRuntimeError(
-                "起算点和定向点只有一个已知：" +
-                (isComputed(plane.basePoint) ? plane.basePoint : plane.directionPoint) +
-                " 的目标平面坐标由程序算出，请填写已知坐标");
+            ThrowRuntimeError("起算点和定向点不相符：" +
+                              (ofBase > ofDirection ? plane.basePoint : plane.directionPoint) +
+                              " 的目标平面坐标由程序算出，请填写已知坐标");
     }
 
     Tie SolveTie(const ProjectionPlaneSegment& plane, const GaussKrugerProjector& projector)

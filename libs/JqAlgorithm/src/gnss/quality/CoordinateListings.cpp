@@ -81,7 +81,7 @@ bool TakeAdjusted(const AdjustmentResult& result, const AdjustedPoint& point, Co
     row.source = result.mode == AdjustmentMode::Free             ? "自由网"
                  : result.mode == AdjustmentMode::TwoDimensional ? "二维约束"
                                                                  : "三维约束";
-    if (result.mode != AdjustmentMode::Free && result.knownPlaces == 0)
+    if (result.mode != AdjustmentMode::Free && !result.hasKnownPlace)
         row.source += "（起算点取自自由网）";
     if (!result.positioned)
         row.source += "（相对坐标）";
@@ -269,9 +269,8 @@ std::vector<CoordinateRow> CoordinateRows(const Project& project, const Adjustme
             placement.Complete(row);
         else
             row.message = "缺少绝对坐标基准";
-        // A single known place leaves directions and lengths to the settings.
-        if (point && result->mode == AdjustmentMode::TwoDimensional && result->knownPlaces > 1)
-            row.planeOrigin = TargetOrigin::Adjusted;
+        if (point)
+            row.planeOrigin = result->planeOrigin;
         if (point && result->hasKnownHeight)
             row.targetHeightOrigin = TargetOrigin::Adjusted;
         if (point && !heightsUsable)

@@ -110,7 +110,7 @@ std::string DescribeOutdatedFit(const Project& input, bool hasHeights, CommonShi
     for (const ControlPoint& control : input.controls) {
         const Triple* xyz = positionOf(control);
         if (!xyz || !control.hasTarget || !control.targetHorizontal ||
-            control.targetOrigin == TargetOrigin::Converted) // follows the parameters
+            !control.HasKnownPlace()) // follows the settings
             continue;
         const auto [dx, dy, dH] = ToTriple(transform(ToPoint(*xyz))) - control.target;
         offsets.push_back({&control, {dx, dy, hasHeights && control.hasTargetHeight ? dH : 0}});

@@ -303,7 +303,7 @@ void ReadTarget(const QJsonObject& object, ControlPoint& control)
         if (control.hasTarget)
             control.target = TripleFromJson(object["target"]);
         ReadOptional(object, "hasTargetHeight", control.hasTargetHeight);
-        control.targetOrigin = TargetOrigin(ReadOptionalInteger(object, "targetOrigin", 2));
+        control.targetOrigin = TargetOrigin(ReadOptionalInteger(object, "targetOrigin", 3));
         control.targetHeightOrigin =
             TargetOrigin(ReadOptionalInteger(object, "targetHeightOrigin", 2));
     } else if (!control.originalFields[4].empty()) {
