@@ -107,7 +107,9 @@ bool TerrainLayerController::setLocalTerrainVisible(const QString& id, bool visi
     const QString path = LocalTerrainPathFromLayerId(id);
     EarthScene& scene = m_globe.scene();
     const bool isLoaded = scene.setLayerVisible(GlobeSceneLayerName(id), visible);
-    if (visible && (!isLoaded || scene.isLocalJqtOutdated(path)) && !loadLocalJqtTerrain(path))
+    // A changed file that can't be read leaves the heights that are known.
+    if (visible && (!isLoaded || scene.isLocalJqtOutdated(path)) && !loadLocalJqtTerrain(path) &&
+        !isLoaded)
         return false;
     log(visible ? "已显示本地地形：%1" : "已隐藏本地地形：%1", path);
     return true;

@@ -327,6 +327,15 @@ TEST_F(GlobeWorkbench, APackageThatAPlanarModelHasReplacedIsReportedOnce)
     for (int i = 0; i < 3; ++i)
         emit qGuiApp->focusWindowChanged(nullptr);
     EXPECT_EQ(QString::fromStdString(log()).count("该文件是平面 DSM"), 1);
+
+    const QString id = layerIds(ViewKind::Globe).at(0);
+    QTreeWidgetItem& layer = layerItem(ViewKind::Globe, id);
+    for (const auto state : {Qt::Unchecked, Qt::Checked}) {
+        layer.setCheckState(0, state);
+        EXPECT_EQ(layer.checkState(0), state);
+        EXPECT_EQ(globe().scene().findLayer(GlobeSceneLayerName(id))->isVisible(),
+                  state == Qt::Checked);
+    }
 }
 
 TEST_F(GlobeWorkbench, TerrainPackagesShowTogetherTheLastOneOnTop)
