@@ -115,8 +115,10 @@ void UpdateGlobeMinimumDistance(osgQOpenGLWidget& window)
 }
 
 bool ZoomToLayerExtent(osgQOpenGLWidget* window, const Globe::GeoExtent& extent,
-                       const QString& layerName, QString* error)
+                       const QString& layerName, QString* error, double aboveGround)
 {
+    // From nearer the top would be out of sight, or behind the eye.
+    constexpr double RangePerHeight = 2.5;
     const LayerZoom zoom{window, layerName, error};
     if (!zoom.hasCamera())
         return false;
@@ -132,7 +134,7 @@ bool ZoomToLayerExtent(osgQOpenGLWidget* window, const Globe::GeoExtent& extent,
     const double diagonal =
         std::hypot(extent.height() * 110540,
                    Cosine(WithinMercator(centre.latitude)) * 111320 * extent.width());
-    return zoom.flyTo(centre, -75, 1.8 * diagonal);
+    return zoom.flyTo(centre, -75, 1.8 * diagonal + RangePerHeight * aboveGround);
 }
 
 bool ZoomToNodeBound(osgQOpenGLWidget* window, const osg::Node* node, const QString& layerName,

@@ -23,8 +23,9 @@ double FinestImageryResolution(double latitude);
 void UpdateGlobeMinimumDistance(osgQOpenGLWidget& window);
 
 /// Both start a flight of one second. When they can't, `error` gets the text for the log.
+/// `aboveGround` is how high the layer's top hangs there.
 bool ZoomToLayerExtent(osgQOpenGLWidget* window, const Globe::GeoExtent& extent,
-                       const QString& layerName, QString* error = nullptr);
+                       const QString& layerName, QString* error = nullptr, double aboveGround = 0);
 /// The node's bound is geocentric: it is a `Globe::GeoTransform` or a group of them.
 bool ZoomToNodeBound(osgQOpenGLWidget* window, const osg::Node* node, const QString& layerName,
                      QString* error = nullptr);

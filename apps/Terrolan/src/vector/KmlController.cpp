@@ -206,10 +206,14 @@ bool KmlController::zoomToKmlLayer(const QString& id, const QString& label)
     const KmlLayer* layer = findLayer(id);
     if (!layer)
         return false;
-    osg::BoundingBoxd box;
-    for (const KmlFeature& feature : placedFeatures(*layer))
-        for (const auto& part : feature.parts)
+    osg::BoundingBoxd box, aboveGround;
+    for (const KmlFeature& feature : placedFeatures(*layer)) {
+        for (const auto& part : feature.parts) {
             ExpandBounds(box, part);
+            if (feature.heights == KmlHeights::AboveGround)
+                ExpandBounds(aboveGround, part);
+        }
+    }
     if (!box.valid())
         return false;
 
@@ -224,7 +228,8 @@ bool KmlController::zoomToKmlLayer(const QString& id, const QString& label)
     box = WidenedBounds(box, 0.15, 1e-5);
     QString error;
     const bool moved = ZoomToLayerExtent(
-        &m_globe.window(), {box.xMin(), box.yMin(), box.xMax(), box.yMax()}, label, &error);
+        &m_globe.window(), {box.xMin(), box.yMin(), box.xMax(), box.yMax()}, label, &error,
+        aboveGround.valid() ? std::max(aboveGround.zMax(), 0.0) : 0);
     if (!moved && !error.isEmpty())
         m_context.messages.appendLog(error);
     return moved;

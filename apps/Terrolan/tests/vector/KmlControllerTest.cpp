@@ -73,6 +73,18 @@ TEST_F(KmlLayers, APointShowsInTheSamePlaceInAllThreeViews)
     EXPECT_THAT(layerIds(ViewKind::Globe), Not(Contains("kml_globe:3")));
 }
 
+TEST_F(KmlLayers, AMarkHighAboveTheGlobesGroundIsInSight)
+{
+    ModalAnswers answers;
+    answers.choose(home.write(
+        "塔.kml", "<kml><Placemark><Point><altitudeMode>relativeToGround</altitudeMode>"
+                  "<coordinates>116.4,39.9,300</coordinates></Point></Placemark></kml>"));
+    run(Command::LoadKmlToGlobe);
+    ASSERT_TRUE(waitForLoads());
+    ASSERT_TRUE(waitUntilExposed(globe().window()));
+    EXPECT_FALSE(PixelsOf(settledGlobe(), {0, 217, 255}, 30).isEmpty());
+}
+
 TEST_F(KmlLayers, MarksWithoutHeightsLieOnTheGroundThatTheProjectedViewShows)
 {
     const auto expectOnGround = [&](double height) {
