@@ -2,8 +2,11 @@
 
 #include "Errors.h"
 #include "GdalSetup.h"
+#include "GdalSpatialReference.h"
+#include "raster/RasterSidecars.h"
 #include "terrain/TerrainTileGrid.h"
 #include "terrain/TifSourceInspection.h"
+#include "text/Utf8.h"
 
 #include <algorithm>
 
@@ -59,9 +62,12 @@ TerrainSourceSampler::TerrainSourceSampler(const TifToJqtConversionRequest& requ
     Require(m_width > 0 && m_height > 0, "源 tif 尺寸无效");
 
     const bool isGeographic = inspection.coordinateKind == GeographicSource;
+    OGRSpatialReference system;
+    const bool isDeclared = JqGdal::ReadUntrustedSystem(
+        DeclaredRasterSystem(*m_dataset, ToQString(request.sourceTifPath)), system);
     m_projection.emplace(isGeographic ? ProjectionTransformMode::None
                                       : request.projectionTransformMode,
-                         m_dataset->GetSpatialRef(), request.t47ParameterFilePath);
+                         isDeclared ? &system : nullptr, request.t47ParameterFilePath);
     m_cache =
         shareCacheWith ? shareCacheWith->m_cache : std::make_shared<SourceHeightCache>(*m_band);
 

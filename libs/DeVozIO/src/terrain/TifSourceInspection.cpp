@@ -124,16 +124,17 @@ void ReadTifWithGdal(Inspection& source)
     if (!dataset)
         return;
     SetRasterSize(dataset->GetRasterXSize(), dataset->GetRasterYSize(), source);
-    const OGRSpatialReference* system = dataset->GetSpatialRef();
-    if (system)
-        ClassifySpatialReference(*system, source);
+    OGRSpatialReference system;
+    if (JqGdal::ReadUntrustedSystem(DeclaredRasterSystem(*dataset, ToQString(source.filePath)),
+                                    system))
+        ClassifySpatialReference(system, source);
     GeoTransform g;
     if (dataset->GetGeoTransform(g.data()) != CE_None || !source.rasterSizeValid)
         return;
     source.extent = CornerBounds(g, source.rasterWidth, source.rasterHeight);
     bool isUsedThere = true;
     if (source.coordinateKind == ProjectedSource &&
-        JqShared::Attempt(nullptr, [&] { isUsedThere = LiesWhereUsed(*system, source.extent); }))
+        JqShared::Attempt(nullptr, [&] { isUsedThere = LiesWhereUsed(system, source.extent); }))
         source.isInDeclaredArea = isUsedThere;
     if (!source.tfwValid) {
         const RasterPoint centre = ApplyGeoTransform(g, 0.5, 0.5);

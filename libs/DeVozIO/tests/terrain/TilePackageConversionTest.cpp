@@ -113,6 +113,16 @@ TEST_F(TilePackageConversionTest, AProjectedSourceKeepsItsHeightsAndPlace)
     EXPECT_EQ(folder.files(), (QStringList{"测区.jdem", "测区.tif", "测区_conversion_report.txt"}));
 }
 
+TEST_F(TilePackageConversionTest, ThePrjBesideASourceDeclaresItsSystemToo)
+{
+    for (const int wrong : {0, 4490}) {
+        raster.epsg = wrong;
+        raster.Write(request.sourceTifPath);
+        folder.write("测区.prj", "EPSG:4548");
+        ExpectSlope(4548, {560000, 3400000});
+    }
+}
+
 TEST_F(TilePackageConversionTest, AGeographicSourceIsScaledButNotReprojected)
 {
     raster.epsg = 4490;
