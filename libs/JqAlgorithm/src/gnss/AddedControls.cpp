@@ -61,22 +61,24 @@ int DoubtOfPlace(const ControlPoint& control)
 std::set<std::string> FindStrayPositions(const NetworkInput& input)
 {
     constexpr double LargestMisfit = 0.2; // metres: baselines add up to less, receivers are worse
+    std::set<std::string> stray;
     std::vector<const ControlPoint*> surveyed, free;
     for (const ControlPoint& control : input.controls) {
         if (HasFreePosition(control))
             free.push_back(&control);
+        else if (control.source.starts_with(AddedControlSource) && Names(control, "二维约束"))
+            stray.insert(control.id);
         else if (control.FitsPlane() && control.hasGeodeticInput)
             surveyed.push_back(&control);
     }
     if (surveyed.empty() || free.empty())
-        return {};
+        return stray;
     const auto shape = ShapeOfNetwork(input, surveyed.front()->coordinate);
     std::vector<Triple> places; // of the network, as each surveyed point has it
     for (const ControlPoint* control : surveyed) {
         if (const auto point = shape.find(control->id); point != shape.end())
             places.push_back(control->coordinate - point->second);
     }
-    std::set<std::string> stray;
     for (const ControlPoint* control : free) {
         const auto point = shape.find(control->id);
         const auto fits = [&](const Triple& place) {

@@ -21,8 +21,10 @@ bool HasComputedPosition(const JqDomain::Gnss::ControlPoint& control);
 /// Tells better places on the plane from worse ones: 0 for those that are as good as known.
 int DoubtOfPlace(const JqDomain::Gnss::ControlPoint& control);
 
-/// The control points whose positions of a free network lie off those that known places have
-/// otherwise: the network was placed before, by a receiver's own position.
+/// The control points whose positions tell no parameters beside the others':
+/// - That of a free network lies off those that known places have otherwise: the network was placed
+///   before, by a receiver's own position.
+/// - That of a plane adjustment follows from north and east by the settings.
 std::set<std::string> FindStrayPositions(const NetworkInput& input);
 
 } // namespace JqAlgorithm::Gnss

@@ -194,10 +194,21 @@ TEST(CommonPoints, AComputedPositionTakesPartInNoFitByItself)
     ControlPoint free = known; // whose place was typed
     free.id = "P2";
     free.source = "从站点添加；坐标来源：自由网";
-    EXPECT_EQ(CommonPointsFromControlPoints({.controls = {free}}).rows[0][7], "1");
-    const auto mixed = CommonPointsFromControlPoints({.controls = {free, known}});
-    EXPECT_EQ(mixed.rows[0][7] + mixed.rows[1][7], "01");
-    EXPECT_THAT(mixed.summary, testing::HasSubstr("取自自由网 1 个，另有已知经纬度，未勾选"));
+    free.SetTargetHeight(64.5);
+    free.targetVertical = true;
+    ControlPoint planar = free; // its latitude follows from an X that the settings may have wrong
+    planar.id = "P3";
+    planar.source = "从站点添加；坐标来源：二维约束";
+    const auto ticks = [](const CommonPointTable& points) {
+        std::string marks;
+        for (const auto& row : points.rows)
+            marks += row[7] + row[8] + ' ';
+        return marks;
+    };
+    EXPECT_EQ(ticks(CommonPointsFromControlPoints({.controls = {free, planar}})), "11 00 ");
+    const auto mixed = CommonPointsFromControlPoints({.controls = {free, planar, known}});
+    EXPECT_EQ(ticks(mixed), "00 00 10 ");
+    EXPECT_THAT(mixed.summary, testing::HasSubstr("不适合求参数 2 个，未勾选"));
 }
 
 TEST(CommonPoints, CollinearPointsNeverDetermineASlope)

@@ -543,6 +543,9 @@ TEST(ControllerResults, WhatOneKnownPointGaveHoldsTheNetworkWithoutIt)
     ASSERT_EQ(c.RemoveControlPoints({"P1"}), "");
     Adjust(c, Free);
     ASSERT_EQ(c.AddControlFromStation("P3"), "");
+    const TempFolder folder;
+    ASSERT_EQ(c.SaveAs(folder.utf8Path("net.vezevo")), "");
+    ASSERT_EQ(c.OpenProject(folder.utf8Path("net.vezevo")), "");
     ASSERT_EQ(Settings([](Project& p) {
                   p.projection.hasHeightAnomaly = true;
                   p.projection.heightAnomaly = 20;

@@ -314,7 +314,7 @@ CommonPointTable CommonPointsFromControlPoints(const Project& project)
     int badTargets = 0;
     int badHeights = 0;
     int computed = 0; // parameters fitted to them would only follow the present ones
-    int free = 0;     // metres beside the known positions of others
+    int strays = 0;   // metres beside the positions of others
     const std::set<std::string> stray = FindStrayPositions(project);
     for (const ControlPoint& control : project.controls) {
         const auto& [north, east, height] = control.target;
@@ -326,8 +326,8 @@ CommonPointTable CommonPointsFromControlPoints(const Project& project)
             const bool hasHeight = HasKnownHeight(control);
             badHeights += !hasHeight;
             computed += control.targetOrigin != TargetOrigin::Known;
-            const bool isOff = control.FitsPlane() && stray.contains(control.id);
-            free += isOff;
+            const bool isOff = stray.contains(control.id);
+            strays += isOff && (control.FitsPlane() || control.FitsHeight());
             const Triple& source = control.geodeticInput;
             table.rows.push_back({control.id, FormatFullNumber(source[0]),
                                   FormatFullNumber(source[1]), FormatFullNumber(source[2]),
@@ -344,9 +344,9 @@ CommonPointTable CommonPointsFromControlPoints(const Project& project)
     if (computed > 0)
         table.summary += "；目标平面坐标由程序算出 " + std::to_string(computed) +
                          " 个，不是已知坐标，未勾选平面";
-    if (free > 0)
+    if (strays > 0)
         table.summary +=
-            "；经纬度取自自由网 " + std::to_string(free) + " 个，另有已知经纬度，未勾选";
+            "；经纬度由程序算出、不适合求参数 " + std::to_string(strays) + " 个，未勾选";
     if (badHeights > 0)
         table.summary += "；目标高程无效 " + std::to_string(badHeights) + " 个，已取消其高程参与";
     return table;
