@@ -200,8 +200,8 @@ std::size_t CountCaptionRows(const TextRows& rows)
 void DropRunningNumbers(TextRows& rows)
 {
     const auto header = std::ranges::find_if(rows, [](const TextRow& row) {
-        return row.size() > 1 && row[0].starts_with("序") && row[0].ends_with("号") &&
-               NamesPoints(row[1]);
+        return row.size() > 1 && (row[0].starts_with("序") || row[0].starts_with("编")) &&
+               row[0].ends_with("号") && NamesPoints(row[1]);
     });
     for (TextRow& row : std::ranges::subrange(header, rows.end()))
         if (row.size() > 1) // else a note between the points or below them

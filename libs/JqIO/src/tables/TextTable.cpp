@@ -56,13 +56,27 @@ std::string CellsAndGaps(std::string_view line)
     return pattern;
 }
 
-/// Some cells hold commas, too, and remarks any number of them. Tabs behind commas only align.
+/// Whether tabs part the line, though some texts hold commas, too. Beside commas that part it, tabs
+/// only align, or keep a spreadsheet from rounding long numbers.
 bool IsTabbed(std::string_view line)
 {
-    const auto beforeComma = JqShared::Trimmed(line.substr(0, line.find(',')));
-    return (beforeComma.find('\t') != line.npos ||
-            std::ranges::count(line, '\t') > std::ranges::count(line, ',')) &&
-           line.find(",\t") == line.npos && line.find("，\t") == line.npos;
+    constexpr std::string_view WideComma = "，";
+    const std::string_view texts = JqShared::Trimmed(line);
+    bool hasText = false, isBehindTab = false;
+    for (std::size_t i = 0; i < texts.size(); ++i) {
+        const bool isWideComma = texts.substr(i).starts_with(WideComma);
+        if (isWideComma || texts[i] == ',') {
+            hasText = isBehindTab = false;
+            i += isWideComma ? WideComma.size() - 1 : 0;
+        } else if (texts[i] == '\t') {
+            isBehindTab = hasText;
+        } else if (texts[i] != ' ' && texts[i] != '"') {
+            if (isBehindTab)
+                return true;
+            hasText = true;
+        }
+    }
+    return line.find('\t') != line.npos && texts.find('\t') == texts.npos;
 }
 
 enum class Tabs { AreBlanks, PartCells, AlignColumns };

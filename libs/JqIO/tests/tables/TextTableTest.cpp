@@ -28,6 +28,9 @@ TEST(TextTable, ReadsTextByTheLine)
 TEST(TextTable, ItsRunningNumbersAreNoNames)
 {
     const JqTest::TempFolder folder;
+    folder.write("b.csv", "编号,名称,X\n1,17,31\n");
+    EXPECT_EQ(LocalTableFileRepository::Read(folder.utf8Path("b.csv")).cells,
+              (Rows{{"名称", "X"}, {"17", "31"}}));
     folder.write("a.txt",
                  "某工程成果\n中央子午线\t117\t日期\t2024-05-01\n序 号\t控制点号\tB\tL\tH\n"
                  "1\t17\t31\t117\t40\n2\t18\t31.1\t117.1\t41\n注：二级点\n");
@@ -73,12 +76,13 @@ TEST(TextTable, TabsPartCellsOrAlignThem)
          {{"Name", "x", "y", "h"}, {"GPS 1 2", "1"}, {"GPS", "2"}}},
         {"commas in cells",
          "点名\tX\tY\t备注\nP1\t\"3,456.5\"\t\t路口,东侧\nP2\t1\t2\t二级，稳，新，好\nP3，\t1，\t2\n"
-         "P4\t1\t2\t二级,稳,新,好\n",
+         "P4\t1\t2\t二级,稳,新,好\n注：甲，乙\t\t\t\n",
          {{"点名", "X", "Y", "备注"},
           {"P1", "3,456.5", "", "路口,东侧"},
           {"P2", "1", "2", "二级，稳，新，好"},
           {"P3", "1", "2"},
-          {"P4", "1", "2", "二级,稳,新,好"}}},
+          {"P4", "1", "2", "二级,稳,新,好"},
+          {"注：甲，乙"}}},
         // People align columns with as many tabs as it takes.
         {"after short names and numbers",
          "Name\tx\ty\th\nA\t\t3456\t5678\t20\nLongname\t3456\t56\t\t20\nB\t1  2\n",
@@ -104,6 +108,9 @@ TEST(TextTable, TabsPartCellsOrAlignThem)
          "A,1,2\t\t\t\nB 3 4\t\t\t\n点，5，6\t\t\t\n",
          {{"A", "1", "2"}, {"B", "3", "4"}, {"点", "5", "6"}}},
         {"behind commas", "点，\t1，\t2\nB,\t\t1,\t2\n", {{"点", "1", "2"}, {"B", "1", "2"}}},
+        {"before commas, so that a spreadsheet keeps long numbers",
+         "桩\t,1\t,2\t\nB\t,1\t,2\t\n\"C\t\",\"1\t\",\"2\t\"\n",
+         {{"桩", "1", "2"}, {"B", "1", "2"}, {"C", "1", "2"}}},
     };
     const JqTest::TempFolder folder;
     for (const auto& c : cases)

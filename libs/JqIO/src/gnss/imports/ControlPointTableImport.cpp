@@ -36,7 +36,10 @@ bool IsNetworkCsv(const TextRow& row)
 
 bool HoldsNoPoint(const TextRow& row)
 {
-    if (row.size() < 2 || row[1].empty())
+    const auto hasDigit = [](const std::string& cell) {
+        return cell.find_first_of("0123456789") != cell.npos;
+    };
+    if (std::ranges::none_of(row | std::views::drop(1), hasDigit) || row[1].empty())
         return true;
     const std::string first = AsciiUpper(row[0]);
     return first == "点号" || first == "点名" || first == "NAME" || first == "ID";
