@@ -27,27 +27,36 @@ std::map<std::string, Triple> ShapeOfNetwork(NetworkInput input, const Triple& p
 }
 
 /// After a plane adjustment the source tells where north and east come from, and then the rest.
-bool Names(const ControlPoint& control, const char* source)
+bool HasPositionFrom(const ControlPoint& control, const char* source)
 {
     const std::size_t rest = control.source.find("；高程：");
-    return control.source.find(source, rest == std::string::npos ? 0 : rest) != std::string::npos;
+    return control.source.starts_with(AddedControlSource) &&
+           control.source.find(source, rest == std::string::npos ? 0 : rest) != std::string::npos;
+}
+
+/// It follows from north, east and height by the settings.
+bool HasPlanePosition(const ControlPoint& control)
+{
+    return HasPositionFrom(control, "二维约束");
 }
 
 } // namespace
 
 bool HasFreePosition(const ControlPoint& control)
 {
-    return control.source.starts_with(AddedControlSource) && Names(control, "自由网");
+    return HasPositionFrom(control, "自由网");
 }
 
 /// Whoever gives a station's position a weight knows how good it is. One that was typed, or that
 /// known points gave and that may have been delivered, is as good as theirs.
-bool HasComputedPosition(const ControlPoint& control)
+int DoubtOfPosition(const ControlPoint& control)
 {
-    const auto names = [&](const char* source) { return Names(control, source); };
+    const auto isFrom = [&](const char* source) { return HasPositionFrom(control, source); };
     constexpr const char* sound[] = {"三维约束", "用户定义", "PPK固定解"};
-    return control.source.starts_with(AddedControlSource) && IsAutomaticallyWeighted(control) &&
-           (names("自由网") || std::ranges::none_of(sound, names));
+    if (!control.source.starts_with(AddedControlSource) || !IsAutomaticallyWeighted(control) ||
+        (!HasFreePosition(control) && std::ranges::any_of(sound, isFrom)))
+        return 0;
+    return HasPlanePosition(control) ? 2 : 1; // a free network is metres off at most
 }
 
 /// A converted place is as good as the position from which it follows.
@@ -55,7 +64,12 @@ int DoubtOfPlace(const ControlPoint& control)
 {
     if (control.HasKnownPlace())
         return 0;
-    return control.targetOrigin == TargetOrigin::Shifted ? 1 : 2 + HasComputedPosition(control);
+    return control.targetOrigin == TargetOrigin::Shifted ? 1 : 2 + DoubtOfPosition(control);
+}
+
+int DoubtOfHeight(const ControlPoint& control)
+{
+    return control.targetHeightOrigin == TargetOrigin::Converted ? 1 + DoubtOfPosition(control) : 0;
 }
 
 std::set<std::string> FindStrayPositions(const NetworkInput& input)
@@ -64,10 +78,10 @@ std::set<std::string> FindStrayPositions(const NetworkInput& input)
     std::set<std::string> stray;
     std::vector<const ControlPoint*> surveyed, free;
     for (const ControlPoint& control : input.controls) {
-        if (HasFreePosition(control))
-            free.push_back(&control);
-        else if (control.source.starts_with(AddedControlSource) && Names(control, "二维约束"))
+        if (HasPlanePosition(control))
             stray.insert(control.id);
+        else if (HasFreePosition(control))
+            free.push_back(&control);
         else if (control.FitsPlane() && control.hasGeodeticInput)
             surveyed.push_back(&control);
     }

@@ -353,7 +353,7 @@ TEST_F(AddedStations, HoldTheNetworkOnlyWhileNothingIsKnown)
             EXPECT_EQ(mode != Mode::Free,
                       std::ranges::any_of(result.notes, [](const std::string& note) {
                           return note.starts_with("控制点 P5、P2、P6 的") &&
-                                 note.ends_with("由程序算出，网中另有已知值，不参与计算");
+                                 note.ends_with("由程序算出，网中另有更可靠的值，不参与计算");
                       }));
         }
         ++known;
@@ -392,7 +392,21 @@ TEST_F(AddedStations, GiveNoKnownCoordinatesByHoldingTheNetwork)
     EXPECT_LT(LargestPlaneError(Adjusted(Mode::Rigid)), 0.02);
 }
 
-TEST_F(AddedStations, HoldNoPlaneBesideOneThatFollowsFromAKnownPosition)
+// Its latitude follows from a known X, which may lie on another plane.
+TEST_F(AddedStations, AreNotBentByOneThatCameFromAPlaneAdjustment)
+{
+    ControlPoint& planar = network.AddTarget("P9");
+    planar.coordinate = planar.coordinate + Triple{100, 0, 0};
+    planar.automaticWeight = true;
+    for (const char* source : {"二维约束", "二维约束（起算点取自自由网）"}) {
+        planar.source = std::string("从站点添加；坐标来源：") + source;
+        const auto result = Adjusted(Mode::Rigid);
+        EXPECT_EQ(result.exceededBaselines, 0) << source;
+        EXPECT_TRUE(Named(result.points, "P5").horizontalHeld);
+    }
+}
+
+TEST_F(AddedStations, HoldNoPlaceBesideOneThatFollowsFromAKnownPosition)
 {
     network.AddTarget("P1").targetOrigin = TargetOrigin::Converted;
     const auto result = Adjusted(Mode::TwoDimensional);

@@ -153,7 +153,7 @@ void RequireTargetsOnPlane(const NetworkInput& input, const AdjustmentResult& fr
 void DescribeOrigin(const ControlPoint& held, AdjustmentResult& result)
 {
     const bool isConverted = held.targetOrigin == TargetOrigin::Converted;
-    result.hasKnownPlace |= !isConverted || !HasComputedPosition(held);
+    result.hasKnownPlace |= !isConverted || DoubtOfPosition(held) == 0;
     if (isConverted)
         return;
     const bool isFirst = result.planeOrigin == TargetOrigin::Converted;
@@ -324,7 +324,7 @@ AdjustmentResult AdjustToControls(const NetworkInput& input, AdjustmentMode mode
         return result;
     const NameIndex points(result.points, &AdjustedPoint::name);
     result.hasKnownPlace = std::ranges::any_of(input.controls, [&](const ControlPoint& control) {
-        return IsConstraint(control) && control.horizontal && !HasComputedPosition(control) &&
+        return IsConstraint(control) && control.horizontal && DoubtOfPosition(control) == 0 &&
                points.Find(control.id);
     });
     result.controlWeights = std::move(entries);

@@ -13,16 +13,6 @@ using namespace JqDomain::Gnss;
 
 namespace {
 
-int DoubtOfPosition(const ControlPoint& control)
-{
-    return HasComputedPosition(control);
-}
-
-int DoubtOfHeight(const ControlPoint& control)
-{
-    return control.targetHeightOrigin == TargetOrigin::Converted ? 1 + DoubtOfPosition(control) : 0;
-}
-
 bool HasTarget(const ControlPoint& control)
 {
     return control.hasTarget;
@@ -97,7 +87,7 @@ std::vector<std::string> DescribeReleasedControls(std::span<const ControlPoint> 
     }
     for (const auto& [released, points] : names)
         notes.push_back("控制点 " + JqShared::ListNames(points, "点") + " 的" + released +
-                        "由程序算出，网中另有已知值，不参与计算");
+                        "由程序算出，网中另有更可靠的值，不参与计算");
     return notes;
 }
 
