@@ -6,9 +6,11 @@
 #include "jobs/ParallelFor.h"
 #include "text/AngleText.h"
 #include "text/NumberText.h"
+#include "text/TextColumns.h"
 
 #include <algorithm>
 #include <mutex>
+#include <ranges>
 
 namespace JqAlgorithm {
 
@@ -55,17 +57,25 @@ void TidyLengths(std::string* cells, const UCoordinatePoint& point, CoordinateKi
         WritePoint(cells, point, kind, {});
 }
 
-bool HasNumbers(const TextRow& row)
+/// Notes such as "中央子午线, 117" have a name and a first value, too.
+bool HasSecondValue(const TextRow& row)
 {
-    return row.size() > 1 && std::any_of(row.begin() + 1, row.end(), [](const std::string& cell) {
-               return ReadAngleCell(cell).has_value();
-           });
+    return std::ranges::any_of(row | std::views::drop(2), [](const std::string& cell) {
+        return ReadAngleCell(cell).has_value();
+    });
+}
+
+bool CountsRows(std::string_view caption)
+{
+    return caption == "序" || caption == "No." || caption == "NO." ||
+           ((caption.starts_with("序") || caption.starts_with("编")) && caption.ends_with("号"));
 }
 
 bool NamesPoints(std::string_view caption)
 {
-    return std::ranges::any_of(std::array{"号", "名", "点"}, [caption](std::string_view word) {
-        return caption.find(word) != caption.npos;
+    constexpr std::array words{"号", "名", "点", "NAME", "ID"};
+    return std::ranges::any_of(words, [text = AsciiUpper(caption)](std::string_view word) {
+        return text.find(word) != text.npos;
     });
 }
 
@@ -191,21 +201,20 @@ bool LookSwapped(const TextRows& rows, std::size_t firstColumn, CoordinateKind k
 
 std::size_t CountCaptionRows(const TextRows& rows)
 {
-    const auto isCaption = [](const TextRow& row) {
-        return row.size() <= 1 + std::size_t(std::ranges::count(row, "")) || !HasNumbers(row);
-    };
-    return std::ranges::find_if_not(rows, isCaption) - rows.begin();
+    return std::ranges::find_if(rows, HasSecondValue) - rows.begin();
 }
 
 void DropRunningNumbers(TextRows& rows)
 {
     const auto header = std::ranges::find_if(rows, [](const TextRow& row) {
-        return row.size() > 1 && (row[0].starts_with("序") || row[0].starts_with("编")) &&
-               row[0].ends_with("号") && NamesPoints(row[1]);
+        return row.size() > 1 && CountsRows(row[0]) && NamesPoints(row[1]);
     });
     for (TextRow& row : std::ranges::subrange(header, rows.end()))
         if (row.size() > 1) // else a note between the points or below them
             row.erase(row.begin());
+    std::erase_if(rows, [](const TextRow& row) { // numbers without a point yet
+        return std::ranges::all_of(row, &std::string::empty);
+    });
 }
 
 void PreferPlaneColumns(TextRows& rows)

@@ -25,11 +25,11 @@ std::string UnreadableValueMessage(JqDomain::CoordinateKind kind, int value);
 bool LookSwapped(const JqDomain::TextRows& rows, std::size_t firstColumn,
                  JqDomain::CoordinateKind kind);
 
-/// What stands above the points: titles, notes, and headers of one or more rows. Some titles have
-/// a number, too, but no other text.
+/// What stands above the points: titles, notes, and headers of one or more rows.
 std::size_t CountCaptionRows(const JqDomain::TextRows& rows);
 
-/// Removes a column of running numbers before the names, as a road's list of stations has it.
+/// Removes a column of running numbers before the names, as a road's list of stations has it, and
+/// rows that have nothing else.
 void DropRunningNumbers(JqDomain::TextRows& rows);
 
 /// Of a table with latitudes and then plane coordinates, as adjusted stations come, keeps the

@@ -115,8 +115,8 @@ Tabs RoleOfTabs(std::string_view text)
     std::set<std::string> patterns;
     for (const std::string_view line : LinesOf(text) | std::views::filter(IsTabbed)) {
         const std::string pattern = CellsAndGaps(line);
-        if (pattern.find('c') == pattern.rfind('c'))
-            continue; // a title may stand anywhere
+        if (pattern[0] == '.' && pattern.find('c') == pattern.rfind('c'))
+            continue; // a title in the middle
         mostUsed = std::max(mostUsed, pattern.rfind('c') + 1);
         most = std::max(most, pattern.size());
         if (pattern.find(".c") == pattern.npos)

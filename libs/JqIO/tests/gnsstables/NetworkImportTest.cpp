@@ -206,6 +206,8 @@ TEST_F(NetworkFile, ControlTablesMayBeginWithATitleAndColumnsOfAnyName)
         Controls("坐标系：CGCS2000，中央子午线：114°\n点号,大地坐标,,,平面坐标,,\n,B,L,h,X,Y,H\n"
                  "A,30,114,5,1,2,3\n注：二级点，由甲方提供\n");
     EXPECT_EQ(merged.project.controls.size(), 1u) << merged.message;
+    const auto noted = Controls("中央子午线,114\n点号,B,L,h\nA,30,114,5");
+    EXPECT_EQ(noted.project.controls.size(), 1u) << noted.message;
     ExpectRefused(Controls("# 说明\n" + CsvHead + "id,x,y,z\nA,1,2,3"),
                   "第 1 行：元数据应为 #名称=值");
 }

@@ -31,6 +31,12 @@ TEST(TextTable, ItsRunningNumbersAreNoNames)
     folder.write("b.csv", "编号,名称,X\n1,17,31\n");
     EXPECT_EQ(LocalTableFileRepository::Read(folder.utf8Path("b.csv")).cells,
               (Rows{{"名称", "X"}, {"17", "31"}}));
+    for (const QByteArray captions : {"No.,Name", "序,ID"}) {
+        folder.write("c.csv", captions + ",B,L\n1,1,31,117\n2,2,31,118\n3,,,\n");
+        const auto table = LocalTableFileRepository::Read(folder.utf8Path("c.csv"));
+        ASSERT_EQ(table.rows, 3) << captions.toStdString();
+        EXPECT_EQ(table.cells[2], (JqDomain::TextRow{"2", "31", "118"}));
+    }
     folder.write("a.txt",
                  "某工程成果\n中央子午线\t117\t日期\t2024-05-01\n序 号\t控制点号\tB\tL\tH\n"
                  "1\t17\t31\t117\t40\n2\t18\t31.1\t117.1\t41\n注：二级点\n");
@@ -71,6 +77,9 @@ TEST(TextTable, TabsPartCellsOrAlignThem)
           {"点名", "X", "Y", "H"},
           {"P1", "", "500123", "40"},
           {"P2", "3456", "500124", "41"}}},
+        {"only a title fills the first column alone",
+         "某工程\t\t\t\t\nA1\t31\t117\t\t3456\nA2\t31\t\t40\t3456\n",
+         {{"某工程"}, {"A1", "31", "117", "", "3456"}, {"A2", "31", "", "40", "3456"}}},
         {"no full line",
          "P1\t\t500123\t40\nP2\t3456\t\t41\n",
          {{"P1", "", "500123", "40"}, {"P2", "3456", "", "41"}}},
