@@ -103,9 +103,15 @@ void GnssExportController::exportCoordinates(CoordinateExportKind kind)
     if (path.isEmpty())
         return;
     m_state.appendLog(name + "已导出：" + path);
-    if (const auto note = JqAlgorithm::Gnss::FindApproximatePositions(m_state.project());
-        !note.empty())
-        m_state.appendLog("请注意：" + ToQString(note));
+    const auto warn = [this](const std::string& note) {
+        if (!note.empty())
+            m_state.appendLog("请注意：" + ToQString(note));
+    };
+    const auto& controller = m_state.controller();
+    warn(JqAlgorithm::Gnss::FindApproximatePositions(m_state.project()));
+    if (!controller.LatestResult()) // so the positions are those of a plane adjustment
+        warn(JqAlgorithm::Gnss::FindMovedPositions(
+            m_state.project(), controller.Result(JqDomain::Gnss::AdjustmentMode::TwoDimensional)));
 }
 
 void GnssExportController::exportOnePointOneDirection()

@@ -98,6 +98,8 @@ QString ResultHtml(const Project& project, const AdjustmentResult& result)
                  estimate(test.suggestedReferenceFactor), estimate(test.sigmaRatio));
     for (const std::string& warning : JqAlgorithm::Gnss::FindResultWarnings(project, result))
         html += "<li><b>" + Escaped(warning) + "</b></li>";
+    if (const auto text = JqAlgorithm::Gnss::FindMovedPositions(project, result); !text.empty())
+        html += "<li>" + Escaped(text) + "</li>";
     for (const std::string& note : result.notes)
         html += "<li>" + Escaped(note) + "</li>";
     html +=

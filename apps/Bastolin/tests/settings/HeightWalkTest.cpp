@@ -105,7 +105,9 @@ private:
         if (!result.valid)
             return;
         hasNamedLatitudes = false;
-        for (const auto& warning : FindResultWarnings(project().Project(), result)) {
+        auto warnings = FindResultWarnings(project().Project(), result);
+        warnings.push_back(FindMovedPositions(project().Project(), result));
+        for (const auto& warning : warnings) {
             const QString text = QString::fromStdString(warning);
             note(text);
             hasNamedLatitudes |= SaysLatitudesAreOff(text);

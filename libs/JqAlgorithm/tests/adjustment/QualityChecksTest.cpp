@@ -263,6 +263,23 @@ TEST(ResultWarnings, KnownCoordinatesOnAPlaneOfAnotherHeightAreNamed)
     EXPECT_THAT(warningsWith(300, {}, Mode::TwoDimensional), testing::IsEmpty());
 }
 
+TEST(ResultWarnings, LatitudesFromAnotherPlanesNorthingsAreNamed)
+{
+    SimulatedNetwork network;
+    auto& settings = network.project.projection;
+    settings = JqDomain::MakeGaussProjectionSettings(114, 300);
+    ControlPoint& known = network.AddTarget("P1");
+    const auto textWith = [&](double height) {
+        settings.projectionHeight = height;
+        return FindMovedPositions(network.project,
+                                  RunConstrainedAdjustment(network.project, Mode::TwoDimensional));
+    };
+    EXPECT_EQ(textWith(0), "") << "no latitude is known";
+    known.hasGeodeticInput = true;
+    EXPECT_THAT(textWith(0), testing::HasSubstr("与控制点原有的经纬度相差 159 m"));
+    EXPECT_EQ(textWith(300), "");
+}
+
 TEST(RawChecks, LoopLimitsFollowTheStandard)
 {
     // The mean side is 4 km, so σ is 41.23 mm at 10 mm + 10 ppm.

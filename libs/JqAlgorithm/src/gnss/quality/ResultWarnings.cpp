@@ -247,6 +247,28 @@ std::string FindApproximatePositions(const NetworkInput& input)
            "纬度、经度和大地高可能偏差几米，X、Y、H 不受影响";
 }
 
+std::string FindMovedPositions(const Project& input, const AdjustmentResult& result)
+{
+    constexpr double LargestReceiverError = 30; // metres
+    if (result.mode != AdjustmentMode::TwoDimensional || !result.positioned)
+        return {};
+    const auto transform = MakeTargetPlaneTransform(result.coordinateSystem);
+    const auto positionOf = BestPositions(input);
+    std::optional<double> least;
+    for (const ControlPoint& control : input.controls) {
+        if (!control.FitsPlane() || !positionOf(control) ||
+            !JqShared::FindRecord(result.points, &AdjustedPoint::name, control.id))
+            continue;
+        const auto [dx, dy, dH] = ToTriple(transform(ToPoint(control.coordinate))) - control.target;
+        least = std::min(least.value_or(INFINITY), std::hypot(dx, dy));
+    }
+    if (!(least > LargestReceiverError))
+        return {};
+    return "经纬度由 X、Y 按“坐标系统”换算，与控制点原有的经纬度相差 " +
+           JqShared::FormatFixedNumber(*least, 0) +
+           " m：X、Y 在别的平面上（投影面高程不同、当地坐标系等）时，经纬度会因此偏差";
+}
+
 std::vector<std::string> FindResultWarnings(const Project& input, const AdjustmentResult& result)
 {
     std::vector<std::string> warnings;

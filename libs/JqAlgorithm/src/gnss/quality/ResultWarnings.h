@@ -20,6 +20,11 @@ std::string FindOutdatedFit(const JqDomain::Gnss::Project& input);
 /// lie metres off: parameters fitted to them carry that into other data. Empty when there are none.
 std::string FindApproximateFit(const NetworkInput& input);
 
+/// The sentence about latitudes and longitudes of a plane adjustment, which follow from north and
+/// east: those may be on another plane than the project's, such as a site's own.
+std::string FindMovedPositions(const JqDomain::Gnss::Project& input,
+                               const JqDomain::Gnss::AdjustmentResult& result);
+
 /// The sentence about a network whose control points have no other latitudes and longitudes.
 std::string FindApproximatePositions(const NetworkInput& input);
 

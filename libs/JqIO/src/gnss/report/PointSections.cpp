@@ -1,5 +1,6 @@
 #include "FindRecord.h"
 #include "gnss/adjustment/PlaneCoordinates.h"
+#include "gnss/quality/ResultWarnings.h"
 #include "gnss/report/ResultSections.h"
 #include "text/AngleText.h"
 
@@ -17,12 +18,15 @@ std::string OptionalAngleText(double degrees, bool exists, int degreeWidth)
     return exists ? JqShared::FormatDms(degrees, degreeWidth) : NoValue;
 }
 
+std::string Warning(const std::string& text)
+{
+    return text.empty() ? "" : "<p><b>" + text + "。</b></p>";
+}
+
 /// Stands above every table of coordinates: the client must not take such heights for results.
 std::string HeightWarning(const AdjustmentResult& result)
 {
-    if (HasUsableHeights(result))
-        return {};
-    return std::string("<p><b>") + JqAlgorithm::Gnss::UnusableHeightsNote + "。</b></p>";
+    return Warning(HasUsableHeights(result) ? "" : JqAlgorithm::Gnss::UnusableHeightsNote);
 }
 
 std::string GeodeticSection(const ReportedResult& part)
@@ -42,6 +46,7 @@ std::string GeodeticSection(const ReportedResult& part)
     if (!positioned)
         note += "缺少地心定位基准，无法输出大地坐标。";
     return part.Heading("coordinates", "大地坐标成果（B / L / h）") + ReportNote(note) +
+           Warning(JqAlgorithm::Gnss::FindMovedPositions(part.project, part.result)) +
            HeightWarning(part.result) + table.Html();
 }
 
