@@ -47,29 +47,46 @@ bool HasFreePosition(const ControlPoint& control)
     return HasPositionFrom(control, "自由网");
 }
 
+bool HasFreePlace(const ControlPoint& control)
+{
+    return control.targetOrigin == TargetOrigin::Converted &&
+           control.source.starts_with(AddedControlSource) &&
+           control.source.find("自由网") != std::string::npos;
+}
+
 /// Whoever gives a station's position a weight knows how good it is. One that was typed, or that
 /// known points gave and that may have been delivered, is as good as theirs.
 int DoubtOfPosition(const ControlPoint& control)
 {
     const auto isFrom = [&](const char* source) { return HasPositionFrom(control, source); };
     constexpr const char* sound[] = {"三维约束", "用户定义", "PPK固定解"};
-    if (!control.source.starts_with(AddedControlSource) || !IsAutomaticallyWeighted(control) ||
-        (!HasFreePosition(control) && std::ranges::any_of(sound, isFrom)))
+    const bool hasOwnWeight = !control.automaticWeight || control.use == ControlPointUse::Fixed;
+    if (!control.source.starts_with(AddedControlSource) || hasOwnWeight)
         return 0;
-    return HasPlanePosition(control) ? 2 : 1; // a free network is metres off at most
+    if (HasPlanePosition(control))
+        return 2; // a free network is metres off at most
+    return HasFreePosition(control) || std::ranges::none_of(sound, isFrom);
 }
 
-/// A converted place is as good as the position from which it follows.
 int DoubtOfPlace(const ControlPoint& control)
 {
     if (control.HasKnownPlace())
         return 0;
-    return control.targetOrigin == TargetOrigin::Shifted ? 1 : 2 + DoubtOfPosition(control);
+    return control.targetOrigin == TargetOrigin::Shifted ? 1 : 2 + HasFreePlace(control);
 }
 
 int DoubtOfHeight(const ControlPoint& control)
 {
     return control.targetHeightOrigin == TargetOrigin::Converted ? 1 + DoubtOfPosition(control) : 0;
+}
+
+std::string ComputedOrigin(const ControlPoint& control)
+{
+    if (DoubtOfPosition(control) == 0)
+        return {};
+    if (!HasPlanePosition(control))
+        return "自由网";
+    return HasFreePosition(control) ? "自由网和二维约束" : "二维约束";
 }
 
 std::set<std::string> FindStrayPositions(const NetworkInput& input)

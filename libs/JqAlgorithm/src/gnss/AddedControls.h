@@ -14,11 +14,17 @@ inline constexpr char AddedControlSource[] = "从站点添加；坐标来源："
 /// Such a control point's latitude and longitude are those of a free network.
 bool HasFreePosition(const JqDomain::Gnss::ControlPoint& control);
 
+/// Its north and east follow from a free network.
+bool HasFreePlace(const JqDomain::Gnss::ControlPoint& control);
+
 /// Tell better positions, places on the plane and target heights from worse ones: 0 for those that
 /// are as good as known.
 int DoubtOfPosition(const JqDomain::Gnss::ControlPoint& control);
 int DoubtOfPlace(const JqDomain::Gnss::ControlPoint& control);
 int DoubtOfHeight(const JqDomain::Gnss::ControlPoint& control);
+
+/// Names the adjustments that gave the position; empty for one that is as good as known.
+std::string ComputedOrigin(const JqDomain::Gnss::ControlPoint& control);
 
 /// The control points whose positions tell no parameters beside the others':
 /// - That of a free network lies off those that known places have otherwise: the network was placed

@@ -353,7 +353,7 @@ TEST_F(AddedStations, HoldTheNetworkOnlyWhileNothingIsKnown)
             EXPECT_EQ(mode != Mode::Free,
                       std::ranges::any_of(result.notes, [](const std::string& note) {
                           return note.starts_with("控制点 P5、P2、P6 的") &&
-                                 note.ends_with("由程序算出，网中另有更可靠的值，不参与计算");
+                                 note.ends_with("由程序算出，本次以其他控制点为准，不参与计算");
                       }));
         }
         ++known;
@@ -384,6 +384,11 @@ TEST_F(AddedStations, GiveNoKnownCoordinatesByHoldingTheNetwork)
     const auto own = added(Mode::Rigid).source;
     EXPECT_EQ(own, "三维约束（起算点取自自由网）");
     EXPECT_EQ(added(Mode::TwoDimensional).planeOrigin, TargetOrigin::Converted);
+    for (ControlPoint& station : project.controls)
+        station.use = ControlPointUse::Excluded; // in space, which says nothing of X and Y
+    EXPECT_EQ(added(Mode::TwoDimensional).source, "二维约束（起算点取自自由网）");
+    for (ControlPoint& station : project.controls)
+        station.use = ControlPointUse::Weighted;
     project.controls[1].source = "从站点添加；坐标来源：" + own;
     for (const char* known : {"P1", "P9"})
         network.AddTarget(known);
@@ -408,11 +413,19 @@ TEST_F(AddedStations, AreNotBentByOneThatCameFromAPlaneAdjustment)
 
 TEST_F(AddedStations, HoldNoPlaceBesideOneThatFollowsFromAKnownPosition)
 {
-    network.AddTarget("P1").targetOrigin = TargetOrigin::Converted;
-    const auto result = Adjusted(Mode::TwoDimensional);
-    EXPECT_LT(LargestPlaneError(result), 0.02);
-    EXPECT_EQ(CoordinateRows(project, &result).at(0).source, "二维约束");
-    EXPECT_EQ(CoordinateRows(project, &result).at(0).planeOrigin, TargetOrigin::Converted);
+    project.controls[1].source = // its latitude is known, unlike X and Y
+        "从站点添加；坐标来源：平面：二维约束（起算点取自自由网）；高程：三维约束";
+    ControlPoint& better = network.AddTarget("P1");
+    better.targetOrigin = TargetOrigin::Converted;
+    better.automaticWeight = true;
+    // Older projects don't tell that a plane adjustment gave X and Y.
+    for (const char* source : {"", "从站点添加；坐标来源：二维约束"}) {
+        better.source = source;
+        const auto result = Adjusted(Mode::TwoDimensional);
+        EXPECT_LT(LargestPlaneError(result), 0.02) << source;
+        EXPECT_EQ(CoordinateRows(project, &result).at(0).source, "二维约束");
+        EXPECT_EQ(CoordinateRows(project, &result).at(0).planeOrigin, TargetOrigin::Converted);
+    }
 }
 
 TEST_F(AddedStations, HoldWhatWasGivenForThem)

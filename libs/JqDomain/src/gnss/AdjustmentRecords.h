@@ -124,8 +124,8 @@ struct [[nodiscard]] AdjustmentResult {
     bool canceled = false;
     bool positioned = false;        // the coordinates are geocentric, not merely relative
     bool heightConstrained = false; // by a control point, or by the datum of a free network
-    bool hasKnownPlace = false;     // held by more than what the program computed for a station
-    bool hasKnownHeight = false;    // the same for the heights of a plane adjustment
+    std::string computedOrigin;     // whence it has its place, if no known point gave that
+    bool hasKnownHeight = false;    // known heights hold a plane adjustment
     TargetOrigin planeOrigin = TargetOrigin::Converted; // of north and east
     AdjustmentMode mode = AdjustmentMode::Free;
     std::uint64_t revision = 0;

@@ -559,6 +559,28 @@ TEST(ControllerResults, WhatOneKnownPointGaveHoldsTheNetworkWithoutIt)
     EXPECT_EQ(c.StationCoordinateRows()[4].source, "平面：二维约束；高程：自由网");
 }
 
+// The known point's own latitude is some metres off, and its X and H are not.
+TEST(ControllerResults, WhatAPlaneAdjustmentPlacedBendsNoFreeNetworkLater)
+{
+    SimulatedNetwork network;
+    network.project.projection = JqDomain::MakeGaussProjectionSettings(114, 0);
+    network.project.projection.hasHeightAnomaly = true;
+    network.project.projection.heightAnomaly = 20;
+    network.project.referenceCoordinate[0] += 3;
+    network.AddTarget("P1").targetVertical = true;
+    Controller c = ControllerOf(network.project);
+    Adjust(c, TwoDimensional);
+    ASSERT_EQ(c.AddControlFromStation("P5"), "");
+    ASSERT_EQ(c.RemoveControlPoints({"P1"}), "");
+    Adjust(c, Rigid);
+    EXPECT_EQ(c.StationCoordinateRows()[7].source, "三维约束（起算点取自二维约束）");
+    ASSERT_EQ(c.AddControlFromStation("P8"), "");
+    Adjust(c, Free);
+    ASSERT_EQ(c.AddControlFromStation("P3"), "");
+    Adjust(c, Rigid);
+    EXPECT_EQ(c.Result(Rigid).exceededBaselines, 0);
+}
+
 TEST(ControllerResults, AStationWithoutASpatialCoordinateBecomesNoControlPoint)
 {
     Controller c = NetworkController();

@@ -152,10 +152,10 @@ void RequireTargetsOnPlane(const NetworkInput& input, const AdjustmentResult& fr
 /// `held` is the next of the places on the plane that hold the network, all equally good.
 void DescribeOrigin(const ControlPoint& held, AdjustmentResult& result)
 {
-    const bool isConverted = held.targetOrigin == TargetOrigin::Converted;
-    result.hasKnownPlace |= !isConverted || DoubtOfPosition(held) == 0;
-    if (isConverted)
+    if (held.targetOrigin == TargetOrigin::Converted) {
+        result.computedOrigin = HasFreePlace(held) ? "自由网" : "";
         return;
+    }
     const bool isFirst = result.planeOrigin == TargetOrigin::Converted;
     result.planeOrigin =
         isFirst || !held.HasKnownPlace() ? TargetOrigin::Shifted : TargetOrigin::Adjusted;
@@ -323,10 +323,11 @@ AdjustmentResult AdjustToControls(const NetworkInput& input, AdjustmentMode mode
     if (!result.valid)
         return result;
     const NameIndex points(result.points, &AdjustedPoint::name);
-    result.hasKnownPlace = std::ranges::any_of(input.controls, [&](const ControlPoint& control) {
-        return IsConstraint(control) && control.horizontal && DoubtOfPosition(control) == 0 &&
-               points.Find(control.id);
+    const auto held = std::ranges::find_if(input.controls, [&](const ControlPoint& control) {
+        return IsConstraint(control) && control.horizontal && points.Find(control.id);
     });
+    if (held != input.controls.end()) // the others are as good
+        result.computedOrigin = ComputedOrigin(*held);
     result.controlWeights = std::move(entries);
     if (run.weightsControls)
         DescribeAutomaticWeights(fit, weighted.covarianceFactor, result);

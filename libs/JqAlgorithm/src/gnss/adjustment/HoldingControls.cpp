@@ -87,7 +87,7 @@ std::vector<std::string> DescribeReleasedControls(std::span<const ControlPoint> 
     }
     for (const auto& [released, points] : names)
         notes.push_back("控制点 " + JqShared::ListNames(points, "点") + " 的" + released +
-                        "由程序算出，网中另有更可靠的值，不参与计算");
+                        "由程序算出，本次以其他控制点为准，不参与计算");
     return notes;
 }
 

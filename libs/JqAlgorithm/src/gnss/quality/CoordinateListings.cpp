@@ -81,8 +81,8 @@ bool TakeAdjusted(const AdjustmentResult& result, const AdjustedPoint& point, Co
     row.source = result.mode == AdjustmentMode::Free             ? "自由网"
                  : result.mode == AdjustmentMode::TwoDimensional ? "二维约束"
                                                                  : "三维约束";
-    if (result.mode != AdjustmentMode::Free && !result.hasKnownPlace)
-        row.source += "（起算点取自自由网）";
+    if (!result.computedOrigin.empty())
+        row.source += "（起算点取自" + result.computedOrigin + "）";
     if (!result.positioned)
         row.source += "（相对坐标）";
     return result.positioned;
