@@ -209,12 +209,13 @@ void DropRunningNumbers(TextRows& rows)
     const auto header = std::ranges::find_if(rows, [](const TextRow& row) {
         return row.size() > 1 && CountsRows(row[0]) && NamesPoints(row[1]);
     });
-    for (TextRow& row : std::ranges::subrange(header, rows.end()))
+    const std::ranges::subrange table(header, rows.end());
+    for (TextRow& row : table)
         if (row.size() > 1) // else a note between the points or below them
             row.erase(row.begin());
-    std::erase_if(rows, [](const TextRow& row) { // numbers without a point yet
-        return std::ranges::all_of(row, &std::string::empty);
-    });
+    const auto unfilled = std::ranges::remove_if(
+        table, [](const TextRow& row) { return std::ranges::all_of(row, &std::string::empty); });
+    rows.erase(unfilled.begin(), unfilled.end());
 }
 
 void PreferPlaneColumns(TextRows& rows)

@@ -60,23 +60,14 @@ std::string CellsAndGaps(std::string_view line)
 /// only align, or keep a spreadsheet from rounding long numbers.
 bool IsTabbed(std::string_view line)
 {
-    constexpr std::string_view WideComma = "，";
-    const std::string_view texts = JqShared::Trimmed(line);
-    bool hasText = false, isBehindTab = false;
-    for (std::size_t i = 0; i < texts.size(); ++i) {
-        const bool isWideComma = texts.substr(i).starts_with(WideComma);
-        if (isWideComma || texts[i] == ',') {
-            hasText = isBehindTab = false;
-            i += isWideComma ? WideComma.size() - 1 : 0;
-        } else if (texts[i] == '\t') {
-            isBehindTab = hasText;
-        } else if (texts[i] != ' ' && texts[i] != '"') {
-            if (isBehindTab)
-                return true;
-            hasText = true;
-        }
-    }
-    return line.find('\t') != line.npos && texts.find('\t') == texts.npos;
+    const auto has = [line](std::string_view separator) {
+        return line.find(separator) != line.npos;
+    };
+    if (!has("\t") || (!has(",") && !has("，")))
+        return has("\t");
+    const auto holdsTab = [](QStringView text) { return text.trimmed().contains('\t'); };
+    const QString text = ToQString(line).remove('"').replace(u'，', u',');
+    return !holdsTab(text) || std::ranges::any_of(qTokenize(text, u','), holdsTab);
 }
 
 enum class Tabs { AreBlanks, PartCells, AlignColumns };
