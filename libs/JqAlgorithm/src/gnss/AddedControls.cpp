@@ -82,11 +82,10 @@ int DoubtOfHeight(const ControlPoint& control)
 
 std::string ComputedOrigin(const ControlPoint& control)
 {
-    if (DoubtOfPosition(control) == 0)
-        return {};
-    if (!HasPlanePosition(control))
-        return "自由网";
-    return HasFreePosition(control) ? "自由网和二维约束" : "二维约束";
+    const bool isFree = HasFreePosition(control);
+    if (HasPlanePosition(control))
+        return isFree ? "自由网和二维约束" : "二维约束";
+    return isFree || DoubtOfPosition(control) > 0 ? "自由网" : "";
 }
 
 std::set<std::string> FindStrayPositions(const NetworkInput& input)

@@ -23,7 +23,7 @@ int DoubtOfPosition(const JqDomain::Gnss::ControlPoint& control);
 int DoubtOfPlace(const JqDomain::Gnss::ControlPoint& control);
 int DoubtOfHeight(const JqDomain::Gnss::ControlPoint& control);
 
-/// Names the adjustments that gave the position; empty for one that is as good as known.
+/// Names the adjustments that gave the position, whatever weight it has; empty for a known one.
 std::string ComputedOrigin(const JqDomain::Gnss::ControlPoint& control);
 
 /// The control points whose positions tell no parameters beside the others':

@@ -387,8 +387,13 @@ TEST_F(AddedStations, GiveNoKnownCoordinatesByHoldingTheNetwork)
     for (ControlPoint& station : project.controls)
         station.use = ControlPointUse::Excluded; // in space, which says nothing of X and Y
     EXPECT_EQ(added(Mode::TwoDimensional).source, "二维约束（起算点取自自由网）");
-    for (ControlPoint& station : project.controls)
+    for (ControlPoint& station : project.controls) {
         station.use = ControlPointUse::Weighted;
+        station.automaticWeight = false; // few points have to be weighted by hand
+    }
+    EXPECT_EQ(added(Mode::Weighted).source, own);
+    for (ControlPoint& station : project.controls)
+        station.automaticWeight = true;
     project.controls[1].source = "从站点添加；坐标来源：" + own;
     for (const char* known : {"P1", "P9"})
         network.AddTarget(known);

@@ -323,11 +323,13 @@ AdjustmentResult AdjustToControls(const NetworkInput& input, AdjustmentMode mode
     if (!result.valid)
         return result;
     const NameIndex points(result.points, &AdjustedPoint::name);
-    const auto held = std::ranges::find_if(input.controls, [&](const ControlPoint& control) {
-        return IsConstraint(control) && control.horizontal && points.Find(control.id);
-    });
-    if (held != input.controls.end()) // the others are as good
-        result.computedOrigin = ComputedOrigin(*held);
+    for (const ControlPoint& control : input.controls) {
+        if (!IsConstraint(control) || !control.horizontal || !points.Find(control.id))
+            continue;
+        result.computedOrigin = ComputedOrigin(control);
+        if (result.computedOrigin.empty())
+            break; // a single known point places the network
+    }
     result.controlWeights = std::move(entries);
     if (run.weightsControls)
         DescribeAutomaticWeights(fit, weighted.covarianceFactor, result);
