@@ -19,6 +19,13 @@ struct ProjectKnowledge {
         std::string station;
         double height; // as it was entered
         std::optional<std::pair<JqService::Gnss::AntennaHeightMethod, double>> taped = {};
+
+        /// After an import, which reads the header as it is now.
+        void followHeader()
+        {
+            if (!taped)
+                height = recording->inHeader;
+        }
     };
     /// What a baseline is solved without, of one satellite.
     struct LeftOut {

@@ -144,12 +144,18 @@ private:
 
     void importAgain()
     {
-        std::vector<std::string> paths;
-        for (const auto& file : project().files)
-            if (oneIn(2))
+        std::vector<std::string> paths, ids;
+        for (const auto& file : project().files) {
+            if (oneIn(2)) {
                 paths.push_back(file.path);
-        if (!paths.empty())
-            import(paths);
+                ids.push_back(file.id);
+            }
+        }
+        if (paths.empty() || !import(paths))
+            return;
+        for (const auto& id : ids) // another project may have seen a header corrected
+            if (const auto entry = known.files.find(id); entry != known.files.end())
+                entry->second.followHeader();
     }
 
     void correctHeader()
@@ -161,8 +167,8 @@ private:
         Recording& recording = *entry.recording;
         recording.inHeader = recording.height;
         write(recording);
-        if (import({recording.path}) && !entry.taped)
-            entry.height = recording.inHeader;
+        if (import({recording.path}))
+            entry.followHeader();
     }
 
     void measureAgain()
