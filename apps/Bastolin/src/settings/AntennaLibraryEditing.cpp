@@ -17,6 +17,23 @@ std::vector<JqDomain::Gnss::AntennaModel> ReadLibrary()
     return models;
 }
 
+/// `before` is the library that the project's heights followed last.
+void OfferCorrectedHeights(GnssContext& context,
+                           const std::vector<JqDomain::Gnss::AntennaModel>& before)
+{
+    GnssStateController& state = context.state;
+    for (const auto& [model, fileIds] :
+         JqService::Gnss::FindCorrectedAntennas(state.project().files, before, ReadLibrary())) {
+        const QString question =
+            QString("天线库里 %1 的参数已修改，工程中有 %2 个观测文件的天线高仍按原参数换算。\n"
+                    "按新参数重新换算吗？相关基线待重算。")
+                .arg(ToQString(model.name))
+                .arg(fileIds.size());
+        if (!state.isLocked() && AskToProceed(&context.window, "天线参数", question, "重新换算"))
+            state.finishEdit(state.controller().SetObservationAntennaModel(fileIds, model));
+    }
+}
+
 } // namespace
 
 void EditAntennaLibrary(GnssContext& context)
@@ -24,18 +41,13 @@ void EditAntennaLibrary(GnssContext& context)
     const auto before = ReadLibrary();
     if (GnssAntennaManagerDialog(&context.window).exec() != QDialog::Accepted)
         return;
-    GnssStateController& state = context.state;
-    for (const auto& [model, fileIds] :
-         JqService::Gnss::FindCorrectedAntennas(state.project().files, before, ReadLibrary())) {
-        const QString question =
-            QString("天线 %1 的参数已修改，工程中有 %2 个观测文件的天线高仍按原参数换算。\n"
-                    "按新参数重新换算吗？相关基线待重算。")
-                .arg(ToQString(model.name))
-                .arg(fileIds.size());
-        if (!state.isLocked() && AskToProceed(&context.window, "天线参数", question, "重新换算"))
-            state.finishEdit(state.controller().SetObservationAntennaModel(fileIds, model));
-    }
-    state.refresh(); // the editors list the models
+    OfferCorrectedHeights(context, before);
+    context.state.refresh(); // the editors list the models
+}
+
+void CompareWithAntennaLibrary(GnssContext& context)
+{
+    OfferCorrectedHeights(context, {});
 }
 
 } // namespace DuVazuVa

@@ -9,4 +9,7 @@ struct GnssContext;
 /// with.
 void EditAntennaLibrary(GnssContext& context);
 
+/// Asks the same for a project that was closed while an antenna was corrected.
+void CompareWithAntennaLibrary(GnssContext& context);
+
 } // namespace DuVazuVa

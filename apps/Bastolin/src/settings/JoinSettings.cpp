@@ -31,6 +31,10 @@ void JoinSettings(GnssContext& context)
     QObject::connect(&context.requests, &GnssRequests::showAntennaLibrary, &context.controllers,
                      [&context] { EditAntennaLibrary(context); });
     QObject::connect(
+        &context.requests, &GnssRequests::projectOpened, &context.controllers,
+        [&context] { CompareWithAntennaLibrary(context); },
+        Qt::QueuedConnection); // the open is still ending
+    QObject::connect(
         &context.requests, &GnssRequests::showParameterConversion, &context.controllers,
         [&context](const JqDomain::Gnss::FreeNetworkConversionResult& result) {
             if (IsCurrentConversion(context.state, result))

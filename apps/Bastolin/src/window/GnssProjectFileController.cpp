@@ -286,6 +286,7 @@ void GnssProjectFileController::finishOpen(OpenedProject opened, const QString& 
         m_state.appendLog(QString("已打开工程，缓存校验完成，用时 %1 秒").arg(elapsedSeconds()));
         emit m_state.statusMessage("工程缓存校验完成，可以计算", 0);
         warnAboutOpenedProject();
+        emit m_context.requests.projectOpened();
     } else {
         window.setProperty("gnssOpenError", error);
         if (const auto saved = JqIO::Gnss::FindPreviousSave(ToUtf8StdString(path)))

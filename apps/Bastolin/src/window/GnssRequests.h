@@ -60,6 +60,7 @@ signals:
     void trajectoriesOpened(const std::vector<JqDomain::Gnss::PpkTrajectory>& trajectories);
 
     // settings/
+    void projectOpened();
     void showParameterConversion(const JqDomain::Gnss::FreeNetworkConversionResult& result);
     void showAntennaLibrary();
 };

@@ -1,5 +1,7 @@
 #include "OpenedOnDesktop.h"
 #include "baselines/GnssResidualPage.h"
+#include "gnss/AntennaHeights.h"
+#include "gnss/store/AntennaLibraryFile.h"
 #include "job/SurveyFixture.h"
 #include "tables/GnssTexts.h"
 
@@ -148,6 +150,33 @@ TEST_F(FilesToReport, AnExcludedPeriodReachesTheWorkerAndChangesTheLoop)
 
     EXPECT_THAT(log(), HasSubstr("基线处理结束：成功 1，失败 0"));
     EXPECT_THAT(loopColumn(5), AllOf(SizeIs(1), Ne(before)));
+}
+
+TEST_F(FilesToReport, HeightsMayFollowAnAntennaThatWasCorrectedWhileTheProjectWasClosed)
+{
+    std::erase_if(survey.stations, [](const auto& station) { return station.first > "GP02"; });
+    ASSERT_NO_FATAL_FAILURE(importAndSolve());
+    const auto height = [this] { return state.project().files.at(0).antennaDelta[2]; };
+    const auto saveAntenna = [](double bottomToPhaseCenter) {
+        JqIO::Gnss::SaveAntennaFile(
+            JqIO::Gnss::AntennaLibraryPath(),
+            {{.name = "Dish", .manufacturer = "M", .bottomToPhaseCenter = bottomToPhaseCenter}});
+        return JqService::Gnss::LoadAntennaLibrary().at(0);
+    };
+    const auto antenna = saveAntenna(0.05);
+    ASSERT_EQ(controller.BatchUpdateObservations({state.project().files.at(0).id}, {}, antenna,
+                                                 JqService::Gnss::AntennaHeightMethod::Bottom, 1.5),
+              "");
+    run("gnssSaveProject");
+    answers.choose(projectPath);
+    run("gnssOpenProject");
+    EXPECT_NEAR(height(), 1.55, 1e-9);
+
+    (void)saveAntenna(0.06);
+    answers.choose(projectPath).answer("重新换算");
+    run("gnssOpenProject");
+    EXPECT_TRUE(waitUntil([&] { return std::abs(height() - 1.56) < 1e-9; })) << height();
+    EXPECT_EQ(answers.boxes().size(), 1);
 }
 
 } // namespace

@@ -63,6 +63,12 @@ void ChangeAntenna(ObservationFile& file, const AntennaModel& model)
     }
 }
 
+/// Of two files or record points; an older version may have rounded otherwise.
+bool HasSameHeight(const auto& left, const auto& right)
+{
+    return std::abs(left.antennaDelta[2] - right.antennaDelta[2]) < 1e-6;
+}
+
 /// Whether the file's heights come from this antenna and would be others with its present numbers.
 bool HasOldHeights(const ObservationFile& file, const AntennaModel& model)
 {
@@ -74,8 +80,10 @@ bool HasOldHeights(const ObservationFile& file, const AntennaModel& model)
             return;
         ObservationFile converted = file;
         ApplyAntennaModelToObservation(converted, model);
-        changes = converted.antennaDelta != file.antennaDelta ||
-                  converted.occupations != file.occupations;
+        changes =
+            !HasSameHeight(converted, file) ||
+            !std::ranges::equal(converted.occupations, file.occupations,
+                                [](const auto& a, const auto& b) { return HasSameHeight(a, b); });
     });
     return changes;
 }
@@ -123,7 +131,7 @@ std::vector<CorrectedAntenna> FindCorrectedAntennas(const std::vector<Observatio
     std::vector<CorrectedAntenna> corrected;
     for (const AntennaModel& model : after) {
         const auto old = std::ranges::find(before, model.id, &AntennaModel::id);
-        if (old == before.end() || *old == model)
+        if (old != before.end() && *old == model)
             continue;
         CorrectedAntenna found{model, {}};
         for (const ObservationFile& file : files)

@@ -21,6 +21,7 @@ struct CorrectedAntenna {
     JqDomain::Gnss::AntennaModel model;
     std::vector<std::string> fileIds;
 };
+/// Those that are `before` as they are `after` have been asked about.
 std::vector<CorrectedAntenna>
 FindCorrectedAntennas(const std::vector<JqDomain::Gnss::ObservationFile>& files,
                       const std::vector<JqDomain::Gnss::AntennaModel>& before,

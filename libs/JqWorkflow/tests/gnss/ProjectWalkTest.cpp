@@ -192,22 +192,32 @@ private:
         }
     }
 
-    /// In the library; the project follows where a height was taped to the antenna.
+    /// In the library.
     void correctAntenna()
     {
         const auto before = antenna;
         antenna.bottomToPhaseCenter = any(std::array{0.125, 0.125, 0.14});
-        if (antenna == before)
-            return;
-        for (const auto& [model, ids] :
-             JqService::Gnss::FindCorrectedAntennas(project().files, {before}, {antenna}))
-            ASSERT_TRUE(done(controller->SetObservationAntennaModel(ids, model)));
+        followLibrary({before});
+    }
+    /// The project does, where a height was taped to the antenna.
+    void followLibrary(const std::vector<AntennaModel>& before)
+    {
+        bool isOld = false;
+        const auto follow = [&](double& height, AntennaHeightMethod method, double taped) {
+            const double old = std::exchange(height, phaseCentre(method, taped));
+            isOld |= std::abs(height - old) > 1e-6;
+        };
         for (auto& [id, entry] : known.files)
             if (entry.taped)
-                entry.height = phaseCentre(entry.taped->first, entry.taped->second);
+                follow(entry.height, entry.taped->first, entry.taped->second);
         for (auto& [id, points] : known.rovers)
             for (RecordPoint& point : points)
-                point.height = phaseCentre(AntennaHeightMethod::Bottom, point.pole);
+                follow(point.height, AntennaHeightMethod::Bottom, point.pole);
+        const auto corrected =
+            JqService::Gnss::FindCorrectedAntennas(project().files, before, {antenna});
+        EXPECT_EQ(!corrected.empty(), isOld) << "asks about heights";
+        for (const auto& [model, ids] : corrected)
+            EXPECT_TRUE(done(controller->SetObservationAntennaModel(ids, model)));
     }
     double phaseCentre(AntennaHeightMethod method, double taped) const
     {
@@ -401,6 +411,7 @@ private:
         controller = std::make_unique<Controller>();
         ASSERT_EQ(controller->OpenProject(path), "");
         EXPECT_EQ(solvedTasks(), known.solved);
+        followLibrary({});
     }
 
     void moveProject()
