@@ -24,6 +24,7 @@ struct Outcome {
     std::string place; // of the first failure; empty when all was right
     std::string message;
     std::string road;
+    std::size_t steps = 0; // that were taken, up to the first failure
     int compared = 0;
 };
 
@@ -64,6 +65,7 @@ void Follow(const Begin& begin, unsigned day, const Road& road, Outcome& outcome
         const auto walk = begin(day);
         for (std::size_t i = 0; i < road.size() && failures.size() == 0; ++i) {
             alarm(HangSeconds);
+            ++outcome.steps;
             walk->take(road[i]);
             outcome.road = walk->road();
         }
@@ -96,6 +98,7 @@ Outcome Shortened(const Begin& begin, unsigned day, Road road, Outcome outcome)
 {
     for (bool shorter = true; shorter;) {
         shorter = false;
+        road.resize(outcome.steps);
         for (std::size_t i = road.size(); i-- > 0;) {
             Road fewer = road;
             fewer.erase(fewer.begin() + long(i));

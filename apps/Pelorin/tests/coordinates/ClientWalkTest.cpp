@@ -4,6 +4,7 @@
 #include "coordinates/CoordinateCells.h"
 #include "coordinates/OwnConversion.h"
 #include "coordinates/T47ParameterWorkflow.h"
+#include "text/AngleText.h"
 
 using namespace JqDomain;
 using namespace JqTest;
@@ -34,7 +35,7 @@ public:
     {
         for (const Client& each : Clients)
             writeFiles(each);
-        step("下一个客户", 2, [this] { nextClient(); });
+        step("下一个客户", 4, [this] { nextClient(); });
         step("导入控制点对，计算参数", 4, [this] { fit(); });
         step("导入参数", 2, [this] { loadParameters(); });
         step("应用于本项目", [this] { run("应用于本项目"); });
@@ -129,6 +130,7 @@ private:
             note("重启");
             restart();
         }
+        oneIn(2) ? loadParameters() : fit();
     }
 
     void chooseSource() const
@@ -177,9 +179,14 @@ private:
 
     void loadParameters()
     {
-        runWithFile("导入参数", folder.path(QString(Clients[client].name) + ".T47"));
+        const QString path = folder.path(QString(Clients[client].name) + ".T47");
+        note(path);
+        runWithFile("导入参数", path);
         hasParameters = true;
         fitsPlane = false;
+        double shown = 0;
+        EXPECT_TRUE(JqShared::ReadCentralMeridian(panel().centralMeridianText(), shown));
+        expectNear("中央子午线", shown, Clients[client].plane.meridian, 1e-9);
     }
 
     void convert()
