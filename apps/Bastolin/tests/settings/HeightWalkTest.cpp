@@ -112,11 +112,12 @@ private:
             note(text);
             hasNamedLatitudes |= SaysLatitudesAreOff(text);
         }
-        if (IsBent(result)) { // by known heights, which one anomaly for the site can't meet, or by
-                              // places that a plane of another height gave
+        if (IsBent(result)) { // by known heights, which one anomaly for the site can't meet, by
+                              // places that a plane of another height gave, or where none is known
+            const auto& controls = project().Project().controls;
             EXPECT_TRUE(mode == AdjustmentMode::TwoDimensional &&
-                        (result.heightConstrained ||
-                         std::ranges::any_of(project().Project().controls, GivenByPlane)));
+                        (result.heightConstrained || std::ranges::any_of(controls, GivenByPlane) ||
+                         std::ranges::none_of(controls, &ControlPoint::FitsPlane)));
             return note("超限");
         }
         project().AcceptResult(std::move(result));
