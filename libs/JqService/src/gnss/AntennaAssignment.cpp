@@ -72,7 +72,7 @@ bool HasSameHeight(const auto& left, const auto& right)
 /// Whether the file's heights come from this antenna and would be others with its present numbers.
 bool HasOldHeights(const ObservationFile& file, const AntennaModel& model)
 {
-    if (file.antennaSnapshot.empty())
+    if (file.antennaSnapshot.find(model.id) == std::string::npos) // spares reading most of them
         return false;
     bool changes = false;
     (void)JqShared::Attempt(nullptr, [&] {
