@@ -171,7 +171,7 @@ private:
     {
         note("重启");
         restart();
-        tableInverse = singleInverse = false;
+        tableInverse = false;
         EXPECT_TRUE(!applied || panel().lastAdopted().set == *applied);
     }
 
@@ -180,8 +180,8 @@ private:
         if (!isEnabled(command))
             return;
         if (command == "坐标计算" || command == "坐标反算") {
-            const bool single = page().tabs().currentIndex() == 3;
-            (single ? singleInverse : tableInverse) = command == "坐标反算";
+            if (page().tabs().currentIndex() != 3)
+                tableInverse = command == "坐标反算";
             answerForAnEarlierFit();
         }
         run(command);
@@ -384,8 +384,9 @@ private:
         for (const auto* field :
              groupBox(page().singlePointPage(), "单点坐标转换").findChildren<QLineEdit*>())
             cells[field->isReadOnly() ? output++ : input++] = field->text().toStdString();
+        // An earlier result stays when a conversion is refused.
         if (!cells[4].empty())
-            checkConverted(cells, singleInverse);
+            checkConverted(cells, showsText(page().singlePointPage(), "（反算）"));
     }
 
     void checkResiduals()
@@ -456,7 +457,6 @@ private:
     OwnConversion own;
     std::optional<T47ParameterSet> applied;
     bool tableInverse = false;
-    bool singleInverse = false;
 };
 
 TEST(CoordinateWalk, EveryNumberFollowsFromWhatIsShownWithIt)
