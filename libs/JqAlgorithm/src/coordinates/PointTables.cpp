@@ -73,10 +73,11 @@ bool CountsRows(std::string_view caption)
 
 bool NamesPoints(std::string_view caption)
 {
-    constexpr std::array words{"号", "名", "点", "NAME", "ID"};
-    return std::ranges::any_of(words, [text = AsciiUpper(caption)](std::string_view word) {
-        return text.find(word) != text.npos;
-    });
+    constexpr std::array words{"号", "名", "点", "NAME"};
+    const std::string text = AsciiUpper(caption);
+    return text.ends_with("ID") || std::ranges::any_of(words, [&](std::string_view word) {
+               return text.find(word) != text.npos;
+           });
 }
 
 /// Keeps the named rows that `accept`, which may change them, answers true for.

@@ -37,6 +37,9 @@ TEST(TextTable, ItsRunningNumbersAreNoNames)
         ASSERT_EQ(table.rows, 3) << captions.toStdString();
         EXPECT_EQ(table.cells[2], (JqDomain::TextRow{"2", "31", "118"}));
     }
+    folder.write("d.csv", "No.,Grid N,Grid E\n7,3500000,500000\n");
+    EXPECT_EQ(LocalTableFileRepository::Read(folder.utf8Path("d.csv")).cells,
+              (Rows{{"No.", "Grid N", "Grid E"}, {"7", "3500000", "500000"}}));
     folder.write("a.txt",
                  "某工程成果\n中央子午线\t117\t日期\t2024-05-01\n序 号\t控制点号\tB\tL\tH\n"
                  "1\t17\t31\t117\t40\n2\t18\t31.1\t117.1\t41\n注：二级点\n");
