@@ -4,7 +4,6 @@
 #include "coordinates/LegacyT47ParameterAlgorithm.h"
 #include "coordinates/MeridianOfEasting.h"
 #include "coordinates/PointTables.h"
-#include "files/AtomicFile.h"
 #include "forms/Choosers.h"
 #include "forms/Layouts.h"
 #include "forms/Questions.h"
@@ -12,6 +11,7 @@
 #include "tables/AngleDisplay.h"
 #include "tables/GnssTexts.h"
 #include "tables/HeightModels.h"
+#include "tables/TableFileWriter.h"
 #include "window/DialogWidgets.h"
 #include "window/GnssStateController.h"
 #include "window/NamedWidgets.h"
@@ -385,7 +385,7 @@ void GnssCommonPointPage::exportResiduals()
         this, {"导出共同点及残差", "CSV (*.csv)", {}, ProjectFolder(m_controller.Project())});
     if (path.isEmpty())
         return;
-    const JqIO::SaveOutcome outcome = JqIO::SaveFile(path, m_table->toCsv());
+    const JqIO::SaveOutcome outcome = JqIO::SaveCsvText(path, m_table->toCsv());
     if (outcome != JqIO::SaveOutcome::Saved)
         emit failed(outcome == JqIO::SaveOutcome::NotCreated ? "无法写入导出文件" : "导出失败");
 }

@@ -1,8 +1,8 @@
 #include "road/RoadToolDialog.h"
 
-#include "files/AtomicFile.h"
 #include "files/TextFile.h"
 #include "forms/ErrorLabel.h"
+#include "tables/TableFileWriter.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -94,9 +94,11 @@ void RoadToolDialog::onSave()
     const QString path = ChooseSaveFile(this, chooser);
     if (path.isEmpty())
         return;
-    if (JqIO::SaveFile(path, target.encoding == SaveTarget::Gbk
-                                 ? JqIO::EncodeGbk(m_text)
-                                 : m_text.toUtf8()) != JqIO::SaveOutcome::Saved)
+    const QByteArray bytes =
+        target.format == SaveTarget::Gbk ? JqIO::EncodeGbk(m_text) : m_text.toUtf8();
+    const auto outcome = target.format == SaveTarget::Csv ? JqIO::SaveCsvText(path, bytes)
+                                                          : JqIO::SaveFile(path, bytes);
+    if (outcome != JqIO::SaveOutcome::Saved)
         return showError("无法保存" + target.subject);
     m_error->hide();
     emit logInfo(target.saved + ": " + QFileInfo(path).fileName());

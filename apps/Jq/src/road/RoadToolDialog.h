@@ -29,12 +29,12 @@ signals:
 
 protected:
     struct SaveTarget {
-        enum Encoding { Gbk, Utf8 };
+        enum Format { Gbk, Utf8, Csv };
 
         RoVuzizUi::Chooser chooser;
         QString nothingYet; // the warning before the first run
         QString subject;    // as in "无法保存…"
-        Encoding encoding = Gbk;
+        Format format = Gbk;
         QString saved = subject + "已保存";
     };
 

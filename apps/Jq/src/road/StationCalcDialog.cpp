@@ -60,7 +60,7 @@ RoadToolDialog::SaveTarget StationCalcDialog::saveTarget() const
     return {{"导出逐桩坐标", "CSV文件(*.csv);;所有文件(*.*)", "RoadSurvey/CsvExport"},
             "请先执行逐桩计算",
             "逐桩坐标",
-            SaveTarget::Utf8,
+            SaveTarget::Csv,
             "逐桩坐标已导出"};
 }
 

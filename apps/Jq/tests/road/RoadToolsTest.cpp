@@ -93,6 +93,18 @@ TEST(RoadTools, EachGoesFromTheSampleToItsFile)
     }
 }
 
+TEST(RoadTools, StationsMayBeSavedAsAWorkbook)
+{
+    const TempFolder folder;
+    ModalAnswers answers;
+    Jq::StationCalcDialog dialog;
+    answers.choose(SamplePath("Jq/road/示例.prj")).choose(folder.path("逐桩.xlsx"));
+    press(dialog, "选择...");
+    press(dialog, "逐桩计算");
+    press(dialog, "导出CSV");
+    EXPECT_TRUE(folder.read("逐桩.xlsx").startsWith("PK"));
+}
+
 TEST(RoadTools, TheNextRoadDoesNotTakeTheLastSitesT47FileWithoutAWord)
 {
     const TempFolder folder;

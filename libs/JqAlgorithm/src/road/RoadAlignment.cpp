@@ -313,12 +313,12 @@ std::optional<double> FindCrowdedCurve(const std::vector<ProfileSegment>& profil
     return std::nullopt;
 }
 
-double ProfileHeightAt(const std::vector<ProfileSegment>& profile, double station)
+std::optional<double> ProfileHeightAt(const std::vector<ProfileSegment>& profile, double station)
 {
     const auto segment =
         std::ranges::upper_bound(profile, station, {}, &ProfileSegment::endStation);
     if (segment == profile.end() || station < segment->startStation - SnapDistance)
-        return -1;
+        return std::nullopt;
     return HeightOn(*segment, station);
 }
 

@@ -52,7 +52,8 @@ BuildProfile(std::vector<JqDomain::VerticalIntersection> points, bool reachesEnd
 /// jump by more than a centimetre. A road may begin or end inside a curve.
 std::optional<double> FindCrowdedCurve(const std::vector<JqDomain::ProfileSegment>& profile);
 
-/// −1 more than 1.5 mm off the profile.
-double ProfileHeightAt(const std::vector<JqDomain::ProfileSegment>& profile, double station);
+/// Nothing more than 1.5 mm off the profile.
+std::optional<double> ProfileHeightAt(const std::vector<JqDomain::ProfileSegment>& profile,
+                                      double station);
 
 } // namespace JqAlgorithm

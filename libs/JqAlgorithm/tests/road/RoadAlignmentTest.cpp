@@ -160,13 +160,12 @@ TEST(RoadProfile, FollowsGradesAndVerticalCurves)
                                           {100, 100.95},
                                           {105, 100.9375},
                                           {250, 99.5},
-                                          {300, -1},
-                                          {-0.0005, 99.999995}, // a start with rounded decimals
-                                          {-1, -1}})
-        EXPECT_NEAR(ProfileHeightAt(crest, station), height, 1e-9) << station;
-    EXPECT_NEAR(ProfileHeightAt(BuildProfile({{0, 100}, {100, 99, 1000}, {200, 100}}, true), 100),
-                99.05, 1e-9);
-    EXPECT_NEAR(ProfileHeightAt(BuildProfile({{0, 10}, {100, 12}}, true), 50), 11, 1e-9);
+                                          {-0.0005, 99.999995}}) // a start with rounded decimals
+        EXPECT_NEAR(ProfileHeightAt(crest, station).value(), height, 1e-9) << station;
+    EXPECT_FALSE(ProfileHeightAt(crest, 300) || ProfileHeightAt(crest, -1));
+    const auto sag = BuildProfile({{0, 100}, {100, 99, 1000}, {200, 100}}, true);
+    EXPECT_NEAR(ProfileHeightAt(sag, 100).value(), 99.05, 1e-9);
+    EXPECT_NEAR(ProfileHeightAt(BuildProfile({{0, 10}, {100, 12}}, true), 50).value(), 11, 1e-9);
 }
 
 TEST(RoadProfile, NamesACurveWhoseHeightsJump)

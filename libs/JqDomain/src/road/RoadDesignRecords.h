@@ -105,7 +105,8 @@ struct RoadStation {
     DisplayedStation displayed = {};
     double x = 0; // both −1 off the alignment; in a KML, latitude and longitude
     double y = 0;
-    double designHeight = 0; // −1 off the profile; not a number without one
+    double designHeight = 0;   // −1 off the profile; not a number without one
+    bool isOffProfile = false; // a real height may be −1, too
     double groundHeight = 0;
     double azimuth = 0;
 };

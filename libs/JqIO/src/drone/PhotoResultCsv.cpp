@@ -1,7 +1,7 @@
 #include "drone/PhotoResultCsv.h"
 
-#include "files/AtomicFile.h"
 #include "files/CsvFields.h"
+#include "tables/TableFileWriter.h"
 #include "text/FixedText.h"
 #include "text/Utf8.h"
 
@@ -42,7 +42,7 @@ bool WritePhotoCsv(const QString& path, std::span<const DjiPhotoResultRow> rows,
     QByteArray text;
     for (const auto& row : rows)
         text += FormatPhotoCsvLine(row, geodetic).toUtf8() + "\r\n";
-    return SaveFile(path, text) == SaveOutcome::Saved;
+    return SaveCsvText(path, text) == SaveOutcome::Saved;
 }
 
 } // namespace JqIO

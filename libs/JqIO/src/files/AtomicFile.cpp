@@ -139,4 +139,11 @@ SaveOutcome SaveFile(const QString& path, QByteArrayView content)
     return file.Commit() ? SaveOutcome::Saved : SaveOutcome::NotWritten;
 }
 
+QString ExportError(SaveOutcome outcome)
+{
+    if (outcome == SaveOutcome::Saved)
+        return {};
+    return outcome == SaveOutcome::NotCreated ? "无法创建导出文件" : "导出文件保存失败";
+}
+
 } // namespace JqIO

@@ -70,6 +70,8 @@ private:
 };
 
 enum class SaveOutcome { Saved, NotCreated, NotWritten };
+/// For the user; empty when the file was saved.
+QString ExportError(SaveOutcome outcome);
 
 /// For content that is ready in memory.
 [[nodiscard]] SaveOutcome SaveFile(const QString& path, QByteArrayView content);

@@ -1,17 +1,9 @@
 #include "files/TextFile.h"
 
-#include "files/AtomicFile.h"
-
 #include <QStringDecoder>
 #include <QStringEncoder>
 
 namespace JqIO {
-namespace {
-
-constexpr char Utf8Mark[] = "\xEF\xBB\xBF";
-
-} // namespace
-
 std::optional<QByteArray> ReadFileBytes(const QString& path)
 {
     QFile file(path);
@@ -81,16 +73,6 @@ QStringList SplitLines(QStringView text)
     if (start < text.size())
         lines << text.sliced(start).toString();
     return lines;
-}
-
-QString WriteTextFile(const QString& path, QByteArrayView utf8Text, bool byteOrderMark)
-{
-    const SaveOutcome outcome = byteOrderMark
-                                    ? SaveFile(path, QByteArray(Utf8Mark).append(utf8Text))
-                                    : SaveFile(path, utf8Text);
-    if (outcome == SaveOutcome::Saved)
-        return {};
-    return outcome == SaveOutcome::NotCreated ? "无法创建导出文件" : "导出文件保存失败";
 }
 
 } // namespace JqIO

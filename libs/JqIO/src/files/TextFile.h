@@ -9,6 +9,9 @@
 // Text files come in UTF-8 or, from instruments and Chinese office programs, in GBK.
 namespace JqIO {
 
+/// What a spreadsheet needs before UTF-8 text, which it takes for GBK otherwise.
+inline constexpr char Utf8Mark[] = "\xEF\xBB\xBF";
+
 /// The whole file; nothing when it can't be opened or read to its end.
 std::optional<QByteArray> ReadFileBytes(const QString& path);
 
@@ -29,9 +32,5 @@ QString WithPlainDigits(QString text);
 
 /// Splits at CR LF, LF or CR. Blank lines stay, so that index + 1 is the line number.
 QStringList SplitLines(QStringView text);
-
-/// Saves UTF-8 text through SaveFile. Returns the error for the user, empty on success.
-[[nodiscard]] QString WriteTextFile(const QString& path, QByteArrayView utf8Text,
-                                    bool byteOrderMark = false);
 
 } // namespace JqIO

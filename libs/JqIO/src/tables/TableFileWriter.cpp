@@ -1,7 +1,7 @@
 #include "tables/TableFileWriter.h"
 
-#include "files/AtomicFile.h"
 #include "files/CsvFields.h"
+#include "files/TextFile.h"
 #include "tables/Workbook.h"
 #include "text/Utf8.h"
 
@@ -67,6 +67,16 @@ FileWriteResult WriteTableFile(const std::string& path, const TextRows& rows)
 {
     const bool saved = (IsWorkbookPath(path) ? SaveWorkbook : SaveCsv)(ToQString(path), rows);
     return {saved, path, saved ? "" : "表格文件无法写入"};
+}
+
+SaveOutcome SaveCsvText(const QString& path, const QByteArray& text)
+{
+    if (!IsWorkbookPath(ToUtf8StdString(path)))
+        return SaveFile(path, text);
+    QList<QStringList> rows;
+    for (const QString& line : SplitLines(DecodeText(text)))
+        rows << SplitCsvLine(line);
+    return SaveTextWorkbook(path, rows) ? SaveOutcome::Saved : SaveOutcome::NotWritten;
 }
 
 } // namespace JqIO

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "FileWriteResult.h"
+#include "files/AtomicFile.h"
 #include "tables/TableRecords.h"
 
 namespace JqIO {
@@ -12,5 +13,9 @@ bool IsWorkbookPath(const std::string& path);
 /// path names one, else as UTF-8 CSV without a byte-order mark, where a line break inside a cell
 /// becomes a blank. After a failure the old file is as it was.
 JqDomain::FileWriteResult WriteTableFile(const std::string& path, const JqDomain::TextRows& rows);
+
+/// Saves finished CSV in UTF-8 through `SaveFile`; as a workbook of texts when the path names one,
+/// since spreadsheets refuse any other content under that name.
+[[nodiscard]] SaveOutcome SaveCsvText(const QString& path, const QByteArray& text);
 
 } // namespace JqIO

@@ -42,18 +42,6 @@ TEST(TextFile, EncodesGbk)
     EXPECT_EQ(EncodeGbk("a한b"), "a?b");
 }
 
-TEST(TextFile, WritesWithOrWithoutMark)
-{
-    const JqTest::TempFolder folder;
-    EXPECT_EQ(WriteTextFile(folder.path("a.csv"), "点\r\n", true), "");
-    EXPECT_EQ(WriteTextFile(folder.path("none/a.csv"), "x"), "无法创建导出文件");
-    {
-        const JqTest::FullDisk full(1);
-        EXPECT_EQ(WriteTextFile(folder.path("a.csv"), "xy"), "导出文件保存失败");
-    }
-    EXPECT_EQ(folder.read("a.csv"), "\xEF\xBB\xBF点\r\n");
-}
-
 TEST(TextFile, SplitsAtEveryKindOfLineEnd)
 {
     EXPECT_EQ(SplitLines(u"a\r\n\nb\rc\n"), (QStringList{"a", "", "b", "c"}));

@@ -2,6 +2,7 @@
 
 #include "TestFiles.h"
 #include "tables/LocalTableFileRepository.h"
+#include "tables/TableFileWriter.h"
 
 #include <gmock/gmock.h>
 #include <private/qzipreader_p.h>
@@ -221,6 +222,19 @@ TEST(TableReader, RefusesWorkbooksThatFillTheMemoryOrMissTheirTexts)
         EXPECT_FALSE(LocalTableFileRepository::Read(folder.utf8Path("a.xlsx")).success)
             << sheet.left(30).toStdString();
     }
+}
+
+TEST(TableWriter, CsvUnderAWorkbooksNameIsAWorkbook)
+{
+    const JqTest::TempFolder folder;
+    const QByteArray csv = "\xEF\xBB\xBF桩号,X\r\n\"K0,5\",12.300\r\n";
+    for (const char* name : {"a.csv", "a.xlsx", "A.XLSX"}) {
+        ASSERT_EQ(SaveCsvText(folder.path(name), csv), SaveOutcome::Saved);
+        EXPECT_EQ(LocalTableFileRepository::Read(folder.utf8Path(name)).cells,
+                  (Rows{{"桩号", "X"}, {"K0,5", "12.300"}}))
+            << name;
+    }
+    EXPECT_EQ(folder.read("a.csv"), csv);
 }
 
 TEST(TableReader, ADamagedWorkbookIsNeverReadInPart)

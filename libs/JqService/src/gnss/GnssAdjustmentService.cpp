@@ -11,6 +11,7 @@
 #include "gnss/exports/CoordinateCsv.h"
 #include "gnss/imports/NetworkImport.h"
 #include "tables/LocalTableFileRepository.h"
+#include "tables/TableFileWriter.h"
 #include "text/Utf8.h"
 
 namespace JqService {
@@ -125,7 +126,7 @@ ProjectReadResult Service::ImportTable(const std::string& path, bool controls)
 
 std::string Service::WriteText(const std::string& path, const std::string& text)
 {
-    return JqIO::WriteTextFile(ToQString(path), text).toStdString();
+    return JqIO::ExportError(JqIO::SaveFile(ToQString(path), text)).toStdString();
 }
 
 std::string Service::ExportCoordinateCsv(const std::string& path, const Project& project,
@@ -134,7 +135,9 @@ std::string Service::ExportCoordinateCsv(const std::string& path, const Project&
     const std::string text = Files::BuildCoordinateCsv(project, rows, ppk);
     if (text.empty())
         return "没有当前有效的坐标成果可导出";
-    return JqIO::WriteTextFile(ToQString(path), text, true).toStdString();
+    return JqIO::ExportError(
+               JqIO::SaveCsvText(ToQString(path), QByteArray::fromStdString(JqIO::Utf8Mark + text)))
+        .toStdString();
 }
 
 } // namespace JqService

@@ -59,9 +59,11 @@ std::string PlanProblem(const std::vector<PlanElement>& elements, const ChainEqu
 std::string FillDesignHeights(const HintcadProject& project, std::vector<RoadStation>& stations)
 {
     const auto profile = ReadHintcadProfile(project.profileFilePath, project.chainEquations);
-    for (RoadStation& station : stations)
-        station.designHeight =
-            profile.segments.empty() ? NAN : ProfileHeightAt(profile.segments, station.station);
+    for (RoadStation& station : stations) {
+        const auto height = ProfileHeightAt(profile.segments, station.station);
+        station.isOffProfile = !height;
+        station.designHeight = profile.segments.empty() ? NAN : height.value_or(-1);
+    }
     if (profile.segments.empty())
         return project.profileFilePath.empty()
                    ? "项目没有设置纵断面文件，没有设计高程"
@@ -317,7 +319,7 @@ RoadTextResult RoadSurveyService::GenerateRoadKml(const GenerateRoadKmlRequest& 
             });
         }
         Require(!stations.empty(), "指定范围内没有可输出的路线桩号");
-        if (const auto offProfile = std::ranges::find(stations, -1, &RoadStation::designHeight);
+        if (const auto offProfile = std::ranges::find(stations, true, &RoadStation::isOffProfile);
             needsHeights && offProfile != stations.end())
             ThrowRuntimeError("纵断面不含桩号 " + offProfile->stationText +
                               "，没有设计高程：请限定起止桩号，或取消海拔高模式");

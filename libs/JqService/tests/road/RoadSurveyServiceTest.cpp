@@ -171,6 +171,8 @@ TEST_F(RoadSurvey, HeightsThatAreMissingOrDoubtfulAreSaidToBe)
     kml.startStation = 10;
     kml.endStation = 50;
     EXPECT_THAT(Service::GenerateRoadKml(kml).text, HasSubstr(",5.0000\n"));
+    Write("a.zdm", "ZDM_SHUJU\n2\n0 -1 0\n60 -1 0\n"); // a road below the sea's level
+    EXPECT_THAT(Service::GenerateRoadKml(kml).text, HasSubstr(",-1.0000\n"));
 
     Write("a.zdm",
           "ZDM_SHUJU\n3\n0\t5\t0\t0.000\t0.0\n20\t5\t0\t1.500\t0.0\n60\t5\t0\t0.000\t0.0\n");

@@ -2,11 +2,13 @@
 
 #include "ErrorText.h"
 #include "files/CsvFields.h"
+#include "files/TextFile.h"
 #include "gnss/NetworkTextFields.h"
 #include "gnss/conversion/ProjectionPlanes.h"
 #include "gnss/exports/PlaneResultTable.h"
 #include "gnss/exports/ResultFiles.h"
 #include "gnss/store/ProjectDocument.h"
+#include "tables/TableFileWriter.h"
 #include "text/NumberText.h"
 #include "text/Utf8.h"
 
@@ -18,8 +20,6 @@ using namespace JqDomain::Gnss;
 using JqShared::ErrorTextOf;
 
 namespace {
-
-constexpr char ByteOrderMark[] = "\xEF\xBB\xBF";
 
 std::string Quoted(const std::string& text)
 {
@@ -45,7 +45,7 @@ void AppendLine(std::string& text, std::initializer_list<std::string> fields)
 
 std::string ComparisonCsv(const ResultComparison& comparison)
 {
-    std::string text = std::string(ByteOrderMark) + "对比类型（左项-右项）,点号";
+    std::string text = std::string(Utf8Mark) + "对比类型（左项-右项）,点号";
     for (const std::string label : {"左项", "右项", "差值"}) {
         for (const char axis : {'X', 'Y', comparison.twoDimensional ? 'H' : 'Z'})
             text += ',' + label + axis + " (m)";
@@ -84,7 +84,7 @@ void AppendParameters(std::string& text, const ParameterConversionResult& check)
 
 std::string ParameterConversionCsv(const FreeNetworkConversionResult& result)
 {
-    std::string text = ByteOrderMark + Quoted(result.message) + '\n';
+    std::string text = Utf8Mark + Quoted(result.message) + '\n';
     AppendParameters(text, result.check);
     text += "点号,北坐标 X (m),东坐标 Y (m),正常高 H (m),原大地高 h (m)\n";
     for (const ConvertedPointRow& row : result.rows) {
@@ -145,13 +145,19 @@ std::string PlanesHtml(const Project& project, const ProjectionPlaneResult& resu
            PlaneResultTable(project, result) + "</body></html>";
 }
 
+void WriteCsv(const std::string& path, const std::string& text)
+{
+    Require(SaveCsvText(ToQString(path), QByteArray::fromStdString(text)) == SaveOutcome::Saved,
+            "无法写入：" + path);
+}
+
 } // namespace
 
 std::string ExportComparisonCsv(const std::string& path, const ResultComparison& comparison)
 {
     return ErrorTextOf([&] {
         Require(comparison.valid && !comparison.rows.empty(), "没有可导出的当前对比成果");
-        WriteUtf8TextFile(path, ComparisonCsv(comparison));
+        WriteCsv(path, ComparisonCsv(comparison));
     });
 }
 
@@ -160,7 +166,7 @@ std::string ExportParameterConversion(const std::string& path,
 {
     return ErrorTextOf([&] {
         Require(result.valid && !result.canceled, "参数转换成果不可用");
-        WriteUtf8TextFile(path, ParameterConversionCsv(result));
+        WriteCsv(path, ParameterConversionCsv(result));
     });
 }
 

@@ -7,6 +7,7 @@
 #include <QDir>
 
 namespace JqIO::Gnss {
+namespace {
 
 void WriteUtf8TextFile(const std::string& path, const std::string& text)
 {
@@ -20,6 +21,8 @@ void WriteUtf8TextFile(const std::string& path, const std::string& text)
     if (!file.Commit())
         stop("保存失败：", file.errorString());
 }
+
+} // namespace
 
 void WriteResultFiles(const std::string& folder, const std::map<std::string, std::string>& files,
                       FolderRule rule)

@@ -3,11 +3,8 @@
 #include <map>
 #include <string>
 
-// How exports reach the disk. Failures are thrown, with the path and the system's reason.
+// Failures are thrown, with the path and the system's reason.
 namespace JqIO::Gnss {
-
-/// Replaces the file in one step, or not at all.
-void WriteUtf8TextFile(const std::string& path, const std::string& text);
 
 enum class FolderRule { MayHoldOtherFiles, MustBeEmpty };
 

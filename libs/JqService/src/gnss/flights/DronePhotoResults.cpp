@@ -3,9 +3,9 @@
 #include "app/ProgramFolders.h"
 #include "drone/ExposureTrajectory.h"
 #include "drone/PhotoResultCsv.h"
-#include "files/AtomicFile.h"
 #include "gnss/GpsTime.h"
 #include "gnss/flights/DronePhotoStatus.h"
+#include "tables/TableFileWriter.h"
 #include "text/FixedText.h"
 #include "text/Utf8.h"
 
@@ -109,7 +109,7 @@ std::string WriteDronePhotoPositions(const Project& project, const std::string& 
     for (const DroneFlight& flight : project.droneFlights)
         for (const DronePhoto& photo : flight.photos)
             text += FormatPpkPointRow(photo).toUtf8() + '\n';
-    const JqIO::SaveOutcome outcome = JqIO::SaveFile(ToQString(path), text);
+    const JqIO::SaveOutcome outcome = JqIO::SaveCsvText(ToQString(path), text);
     if (outcome == JqIO::SaveOutcome::NotCreated)
         return "无法创建照片成果文件";
     return outcome == JqIO::SaveOutcome::Saved ? "" : "照片成果保存失败";
