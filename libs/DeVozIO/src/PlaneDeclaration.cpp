@@ -4,6 +4,7 @@
 #include "GdalSetup.h"
 #include "GdalSpatialReference.h"
 #include "coordinates/T47PointChain.h"
+#include "raster/RasterFootprint.h"
 #include "text/AngleText.h"
 #include "text/NumberText.h"
 #include "text/Utf8.h"
@@ -162,6 +163,12 @@ void RequireSourcePlane(const std::string& declared, const T47ParameterSet& set,
     Require(system.empty(), "文件声明的坐标系“" + system + "”与原始坐标中央子午线 " +
                                 JqShared::FormatShortestNumber(source.centralMeridian) +
                                 "° 的平面不一致");
+}
+
+void RequirePlaneCoordinates(const GeoTransform& place, int width, int height)
+{
+    Require(JqAlgorithm::LiesInDegrees(place, width, height) != true,
+            "文件里的坐标是经纬度，不是平面坐标，不能转换。请先投影到高斯平面，再转换投影后的文件");
 }
 
 std::string DeclarationAfter(const std::string& declared, const T47ParameterSet& set,

@@ -4,6 +4,7 @@
 #include "coordinates/SourceCoordinates.h"
 #include "coordinates/T47Records.h"
 #include "jobs/Progress.h"
+#include "raster/RasterGeometry.h"
 
 #include <QStringList>
 
@@ -39,6 +40,10 @@ std::string DeclarationAfter(const std::string& declared, const JqDomain::T47Par
 /// Stops a run whose file contradicts the source, unless the user has confirmed it.
 void RequireSourcePlane(const std::string& declared, const JqDomain::T47ParameterSet& set,
                         const JqDomain::SourceCoordinates& source);
+
+/// Stops a run whose raster, or whose cloud seen as one, lies in degrees by its own numbers. Often
+/// nothing declares that.
+void RequirePlaneCoordinates(const JqDomain::GeoTransform& place, int width, int height);
 
 /// As "CGCS2000 / 3-degree Gauss-Kruger CM 117E".
 std::string SystemName(const std::string& declared);

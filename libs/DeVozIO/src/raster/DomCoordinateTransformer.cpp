@@ -123,6 +123,8 @@ void PlaceInTargetPlane(RasterTransformRun& run)
 {
     const DomCoordinateTransformRequest& request = run.request;
     RasterPlacement& placement = run.placement;
+    const int width = run.source->GetRasterXSize(), height = run.source->GetRasterYSize();
+    RequirePlaneCoordinates(placement.source, width, height);
     run.result.t47Applied = true;
     const auto meridian = JqAlgorithm::T47CentralMeridian(request.parameters);
     SourceCoordinates source = request.source;
@@ -134,7 +136,6 @@ void PlaceInTargetPlane(RasterTransformRun& run)
         meridian ? DeclaredPlane(JqAlgorithm::TargetPlane(request.parameters, source)) : "";
     run.result.targetProjectionBuilt = !placement.projectionWkt.empty();
 
-    const int width = run.source->GetRasterXSize(), height = run.source->GetRasterYSize();
     placement.output = OutputGrid(chain, placement.source, width, height);
     // A warp whose points all fail would give a blank image and call it a success.
     const RasterPoint centre = ApplyGeoTransform(placement.output, width / 2.0, height / 2.0);

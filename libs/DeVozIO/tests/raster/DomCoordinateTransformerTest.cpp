@@ -409,6 +409,8 @@ TEST_F(RasterTransform, RefusalsWriteNothing)
         folder.utf8Path("nan.tif"));
     TestRaster{.geoTransform = {9e6, 1, 0, 3e6, 0, -1}}.Write(folder.utf8Path("far.tif"));
     TestRaster{.geoTransform = {5e5, 1, 0, 3e6, 0, 0}}.Write(folder.utf8Path("flat.tif"));
+    TestRaster{.geoTransform = {114.25, 1e-6, 0, 30.5, 0, -1e-6}}.Write(
+        folder.utf8Path("degrees.tif"));
     folder.write("bare.pgm", "P5 1 1 255 x");
     folder.write("影像.prj", "x");
     folder.write("taken.tfw", "x");
@@ -431,6 +433,8 @@ TEST_F(RasterTransform, RefusalsWriteNothing)
         {"bare.pgm", "o.tif", "输入文件缺少地理变换信息"},
         {"影像.tif", "o.tif", "T47 中央子午线格式无效", "east"},
         {"far.tif", "o.tif", "T47 参数转换失败：原坐标反算经纬度失败"},
+        {"degrees.tif", "o.tif",
+         "文件里的坐标是经纬度，不是平面坐标，不能转换。请先投影到高斯平面，再转换投影后的文件"},
         {"flat.tif", "o.tif", "源或目标仿射地理变换不可逆"},
         {"deep.tif", "o.png", "PNG 8 位输出当前仅支持 8 位源影像"},
         {"deep.tif", "o.jpg", "无法创建 JPEG 输出文件"},

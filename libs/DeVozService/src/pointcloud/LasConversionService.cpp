@@ -26,6 +26,15 @@ std::string FileName(const std::string& path)
     return std::filesystem::path(path).filename();
 }
 
+void RequirePlaneCloud(const Las::Header& header)
+{
+    constexpr int Pixels = 5000; // as a raster would have across such ground
+    const auto& [west, south, lowest] = header.minimum;
+    const auto& [east, north, highest] = header.maximum;
+    DeVozIO::RequirePlaneCoordinates(
+        {west, (east - west) / Pixels, 0, north, 0, (south - north) / Pixels}, Pixels, Pixels);
+}
+
 /// The run of one file, with what the summary needs to know of it.
 class LasConversionTask {
 public:
@@ -72,6 +81,7 @@ private:
         };
         LasCloudTransformer cloud(m_request.inputPath, move, canceled);
         m_total = cloud.header().pointCount;
+        RequirePlaneCloud(cloud.header());
         const std::string declared = Las::ReadSpatialReference(cloud.header()).Wkt();
         DeVozIO::RequireSourcePlane(declared, m_request.parameters, m_request.source);
         const std::string outputSystem =

@@ -119,6 +119,12 @@ TEST_F(LasConversion, EveryFailureKeepsTheEarlierOutput)
                                      "LAS转换：第 60001 个点坐标转换失败",
                                      "LAS转换：第 900001 个点坐标转换失败"));
 
+    source.Reset({.format{7}, .scale{1e-7, 1e-7, 1e-3}}, 2);
+    source.SetPosition(0, {114.25, 30.5, 40});
+    source.SetPosition(1, {114.26, 30.51, 50});
+    WriteSource();
+    EXPECT_THAT(Convert().message, HasSubstr("文件里的坐标是经纬度"));
+
     EXPECT_EQ(folder.files(), (QStringList{"out.las", "云.las"}));
     EXPECT_EQ(folder.read("out.las"), "earlier");
 }
