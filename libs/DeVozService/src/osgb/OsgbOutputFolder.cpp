@@ -172,7 +172,9 @@ void SwapInModel(const OsgbTransformRequest& from, const OsgbTransformRequest& t
 
     const QString mark = SwapMark(target.path());
     const auto finish = qScopeGuard([&] { QFile::remove(mark); });
-    Require(JqIO::SaveFile(mark, {}) == JqIO::SaveOutcome::Saved, "无法写入输出目录");
+    // Empty, so it is whole at once: a temporary file could outlast a killed program.
+    Require(QFile(mark).open(QFile::WriteOnly) && JqIO::FlushToDisk(target.path()),
+            "无法写入输出目录");
     FileMoves moves;
     for (const QString& file : replaced)
         moves.Move(file, old.filePath(target.relativeFilePath(file)));
