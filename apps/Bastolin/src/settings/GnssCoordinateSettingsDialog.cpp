@@ -213,9 +213,11 @@ bool GnssCoordinateSettingsDialog::acceptsHeights(const JqDomain::GaussProjectio
 {
     return !HasTargetConversion(m_project.projection) || HasTargetConversion(system) ||
            m_project.projection.forward.Type == system.forward.Type ||
-           Confirm(this, "高程拟合没有系数",
-                   "“高程拟合”页改选了模型，还没有它的系数：成果中的高程将不再转换，只是大地高。"
-                   "要得到高程 H，请先在“参数计算”页计算并应用参数。\n\n仍然不转换高程吗？");
+           AskToProceed(
+               this, "高程拟合没有系数",
+               "“高程拟合”页改选了模型，还没有它的系数：成果中的高程将不再转换，只是大地高。"
+               "要得到高程 H，请先在“参数计算”页计算并应用参数。",
+               "不转换高程");
 }
 
 bool GnssCoordinateSettingsDialog::settlesFit()

@@ -342,12 +342,12 @@ TEST_F(CoordinateSettings, AHeightModelAloneConvertsNoHeights)
     edit([&](QDialog& dialog) {
         selectEntry(dialog, "拟合模型", "固定差");
         EXPECT_EQ(child(dialog, "coordinateHeight0").text().toDouble(), 0);
-        answers.answer(QMessageBox::No);
+        answers.answer("取消");
         press(dialog, "确定");
         EXPECT_TRUE(dialog.isVisible()) << "heights would no longer be converted";
         press(dialog, "计算参数");
         press(dialog, "应用高程参数");
-        answers.answer(QMessageBox::No);
+        answers.answer("取消");
         press(dialog, "应用参数");
         EXPECT_TRUE(fitStatus(dialog).startsWith("源坐标：")) << "not applied";
         selectEntry(dialog, "拟合模型", "平面");
@@ -357,7 +357,7 @@ TEST_F(CoordinateSettings, AHeightModelAloneConvertsNoHeights)
     EXPECT_EQ(system(), fitted);
     commit([&](QDialog& dialog) {
         selectEntry(dialog, "拟合模型", "固定差");
-        answers.answer(QMessageBox::Yes);
+        answers.answer("不转换高程");
     });
     EXPECT_FALSE(HasTargetConversion(system()));
     EXPECT_EQ(system().forward.CX, fitted.forward.CX);

@@ -40,13 +40,16 @@ std::optional<QStringList> ChooseHeightFiles(QWidget* owner, const QStringList& 
         return heights;
     const QString question =
         boxIsTicked
-            ? "已勾选“DEM/DSM高程模型”，但这些文件像是灰度影像：\n%1\n\n仍把灰度当作高程转换吗？选“否”则灰度保持不变。"
-            : "未勾选“DEM/DSM高程模型”，但这些文件像是高程模型：\n%1\n\n仍让其中的高程保持不变吗？选“否”则高程一并转换。";
-    const auto followsBox = RoVuzizUi::AskYesOrNo(
-        owner, "DOM 坐标转换", question.arg(RoVuzizUi::ListForBox(names)), QMessageBox::No);
-    if (!followsBox)
+            ? "已勾选“DEM/DSM高程模型”，但这些文件像是灰度影像：\n%1\n\n要把灰度当作高程转换吗？"
+            : "未勾选“DEM/DSM高程模型”，但这些文件像是高程模型：\n%1\n\n要同时转换高程吗？";
+    const auto converts =
+        RoVuzizUi::AskYesOrNo(owner, "DOM 坐标转换", question.arg(RoVuzizUi::ListForBox(names)),
+                              boxIsTicked ? QMessageBox::No : QMessageBox::Yes,
+                              boxIsTicked ? RoVuzizUi::AnswerTexts{"当作高程转换", "灰度不变"}
+                                          : RoVuzizUi::AnswerTexts{"转换高程", "高程不变"});
+    if (!converts)
         return std::nullopt;
-    return *followsBox == boxIsTicked ? heights + doubtful : heights;
+    return *converts ? heights + doubtful : heights;
 }
 
 } // namespace Drusket

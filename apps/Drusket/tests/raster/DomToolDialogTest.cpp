@@ -145,7 +145,7 @@ TEST_F(DrusketWindow, PhotoAndSurfaceModelAreToldApartWhateverTheBoxSays)
         button(page(), "DEM/DSM高程模型")->setChecked(ticked);
         if (!ticked) {
             selectEntry(page(), "输出格式：", "跟原文件一致");
-            answers.answer(QMessageBox::Yes).answer(QMessageBox::No);
+            answers.answer(QMessageBox::Yes).answer("转换高程");
         }
         ASSERT_TRUE(runToEnd());
         EXPECT_NEAR(RangeOf(results.path("dem.tif")).first, RangeOf(model).first - 12.35, 0.01);

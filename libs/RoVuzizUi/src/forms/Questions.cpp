@@ -3,10 +3,16 @@
 namespace RoVuzizUi {
 
 std::optional<bool> AskYesOrNo(QWidget* owner, const QString& title, const QString& question,
-                               QMessageBox::StandardButton enter)
+                               QMessageBox::StandardButton enter, const AnswerTexts& texts)
 {
-    const auto answer = QMessageBox::question(
-        owner, title, question, QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel, enter);
+    QMessageBox box(QMessageBox::Question, title, question,
+                    QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel, owner);
+    box.setDefaultButton(enter);
+    if (!texts.yes.isEmpty())
+        box.button(QMessageBox::Yes)->setText(texts.yes);
+    if (!texts.no.isEmpty())
+        box.button(QMessageBox::No)->setText(texts.no);
+    const int answer = box.exec();
     return answer == QMessageBox::Cancel ? std::nullopt : std::optional(answer == QMessageBox::Yes);
 }
 

@@ -6,10 +6,15 @@
 
 namespace RoVuzizUi {
 
+/// What the buttons for yes and no say, where that is plainer than 是 and 否.
+struct AnswerTexts {
+    QString yes, no;
+};
+
 /// A question about how to go on; `enter` is what the Enter key answers. Nothing when the user
 /// cancels, as with Esc: then nothing goes on.
 std::optional<bool> AskYesOrNo(QWidget* owner, const QString& title, const QString& question,
-                               QMessageBox::StandardButton enter);
+                               QMessageBox::StandardButton enter, const AnswerTexts& texts = {});
 
 // Questions before something is lost. Enter and Esc answer No.
 
