@@ -80,6 +80,7 @@ std::string GnssJobController::await(const std::function<std::string(GnssProject
     m_statusBar.hideJob();
     if (!progress.isActive())
         m_statusBar.clearMessage();
+    m_state.refresh(GnssStateController::KeepEditors); // what changed meanwhile shows the lock
     return *message;
 }
 
