@@ -1,9 +1,14 @@
 #include "settings/AntennaLibraryEditing.h"
 
+#include "files/Sha256Digest.h"
 #include "gnss/AntennaAssignment.h"
+#include "gnss/store/AntennaLibraryFile.h"
 #include "settings/GnssAntennaManagerDialog.h"
 #include "window/DialogWidgets.h"
 #include "window/GnssContext.h"
+#include "window/GnssSettings.h"
+
+#include <QJsonDocument>
 
 namespace DuVazuVa {
 
@@ -15,6 +20,13 @@ std::vector<JqDomain::Gnss::AntennaModel> ReadLibrary()
     std::vector<JqDomain::Gnss::AntennaModel> models;
     (void)JqShared::Attempt(nullptr, [&] { models = JqService::Gnss::LoadAntennaLibrary(); });
     return models;
+}
+
+/// The setting that this project keeps its heights beside this antenna as it is now.
+QString KeepingKey(const GnssStateController& state, const JqDomain::Gnss::AntennaModel& model)
+{
+    const QJsonDocument numbers(JqIO::Gnss::AntennaToJson(model));
+    return "KeptAntennaHeights/" + JqIO::ShortDigest(state.projectPath() + numbers.toJson(), 16);
 }
 
 /// `before` is the library that the project's heights followed last.
@@ -29,8 +41,12 @@ void OfferCorrectedHeights(GnssContext& context,
                     "按新参数重新换算吗？相关基线待重算。")
                 .arg(ToQString(model.name))
                 .arg(fileIds.size());
-        if (!state.isLocked() && AskToProceed(&context.window, "天线参数", question, "重新换算"))
+        if (state.isLocked())
+            continue;
+        if (AskToProceed(&context.window, "天线参数", question, "重新换算"))
             state.finishEdit(state.controller().SetObservationAntennaModel(fileIds, model));
+        else
+            OpenGnssSettings().setValue(KeepingKey(state, model), true);
     }
 }
 
@@ -47,7 +63,11 @@ void EditAntennaLibrary(GnssContext& context)
 
 void CompareWithAntennaLibrary(GnssContext& context)
 {
-    OfferCorrectedHeights(context, {});
+    auto asked = ReadLibrary();
+    std::erase_if(asked, [&](const auto& model) {
+        return !OpenGnssSettings().contains(KeepingKey(context.state, model));
+    });
+    OfferCorrectedHeights(context, asked);
 }
 
 } // namespace DuVazuVa

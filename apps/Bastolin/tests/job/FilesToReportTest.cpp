@@ -172,11 +172,23 @@ TEST_F(FilesToReport, HeightsMayFollowAnAntennaThatWasCorrectedWhileTheProjectWa
     run("gnssOpenProject");
     EXPECT_NEAR(height(), 1.55, 1e-9);
 
+    const auto reopen = [&](qsizetype questions) {
+        answers.choose(projectPath);
+        run("gnssOpenProject");
+        EXPECT_TRUE(waitUntil([&] { return answers.boxes().size() >= questions; }));
+        QApplication::processEvents();
+        EXPECT_EQ(answers.boxes().size(), questions);
+    };
+    (void)saveAntenna(0.07);
+    answers.answer("取消");
+    reopen(1);
+    reopen(1); // not asked again
+    EXPECT_NEAR(height(), 1.55, 1e-9);
+
     (void)saveAntenna(0.06);
-    answers.choose(projectPath).answer("重新换算");
-    run("gnssOpenProject");
+    answers.answer("重新换算");
+    reopen(2);
     EXPECT_TRUE(waitUntil([&] { return std::abs(height() - 1.56) < 1e-9; })) << height();
-    EXPECT_EQ(answers.boxes().size(), 1);
 }
 
 } // namespace

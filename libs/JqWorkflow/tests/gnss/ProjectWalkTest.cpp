@@ -107,14 +107,21 @@ private:
         worker.offer(recording.path, "-rinex1", {{"satelliteCounts", QJsonObject{{"GPS", 9}}}});
     }
 
+    /// It also reads anew what the project has, since another one may have seen a header corrected.
     bool import(const std::vector<std::string>& paths)
     {
+        std::set<std::string> read(paths.begin(), paths.end());
+        for (const ObservationFile& file : project().files)
+            read.insert(file.path);
         Project next = project();
         if (!done(JqService::GnssProcessingService::Import(next, paths, {}, {}, {}, {}, "自动")) ||
             !done(Controller::SaveImportedProject(next)))
             return false;
         EXPECT_TRUE(
             controller->ApplyObservationImport(std::move(next), controller->Revision(), true));
+        for (auto& [id, entry] : known.files)
+            if (read.contains(entry.recording->path))
+                entry.followHeader();
         return true;
     }
 
@@ -144,18 +151,12 @@ private:
 
     void importAgain()
     {
-        std::vector<std::string> paths, ids;
-        for (const auto& file : project().files) {
-            if (oneIn(2)) {
+        std::vector<std::string> paths;
+        for (const auto& file : project().files)
+            if (oneIn(2))
                 paths.push_back(file.path);
-                ids.push_back(file.id);
-            }
-        }
-        if (paths.empty() || !import(paths))
-            return;
-        for (const auto& id : ids) // another project may have seen a header corrected
-            if (const auto entry = known.files.find(id); entry != known.files.end())
-                entry->second.followHeader();
+        if (!paths.empty())
+            import(paths);
     }
 
     void correctHeader()
@@ -163,12 +164,10 @@ private:
         const auto* file = anyFile();
         if (!file)
             return;
-        auto& entry = known.files.at(file->id);
-        Recording& recording = *entry.recording;
+        Recording& recording = *known.files.at(file->id).recording;
         recording.inHeader = recording.height;
         write(recording);
-        if (import({recording.path}))
-            entry.followHeader();
+        import({recording.path});
     }
 
     void measureAgain()
@@ -355,12 +354,13 @@ private:
             any(std::array<std::string, 5>{"disable", "enable", "exclude", "restore", "keep-only"});
         const auto part = pick(4);
         const double quarter = (task.endGps - task.startGps) / 4;
+        const double next = part < 3 ? 0.001 : 0; // whose first epoch isn't this one's last
         auto& periods = known.leftOut[known.endsOf(task)][satellite];
         const auto before = periods;
         const bool wasCurrent = controller->HasCurrentResult(AdjustmentMode::Free);
         ASSERT_TRUE(done(controller->EditSatellitePeriods(
             task.id, satellite, action, task.startGps + double(part) * quarter,
-            task.startGps + double(part + 1) * quarter)));
+            task.startGps + double(part + 1) * quarter - next)));
         periods.edit(action, part);
         if (periods == before) {
             EXPECT_EQ(controller->HasCurrentResult(AdjustmentMode::Free), wasCurrent);
