@@ -100,7 +100,7 @@ void ProjectedRasterController::chooseProjectedDsmFile()
         return warn("DSM 加载失败");
     const QString loaded = QString("已加载投影三维 DSM：%1").arg(ShownPath(path));
     m_messages.appendLog(loaded);
-    m_messages.showStatus(WithNote(loaded, HolesOf(path)));
+    m_messages.showStatus(loaded);
 }
 
 void ProjectedRasterController::chooseProjectedDomFile()
@@ -178,15 +178,18 @@ bool ProjectedRasterController::loadProjectedDsm(const QString& chosenPath)
     }
     list(Dsm, path);
     m_messages.setLoadProgress(dialog, 75, "DSM 元数据已挂接，正在后台生成首屏曲面...");
-    awaitFirstScreen(path, dialog,
-                     {"正在后台读取 TIFF 并生成 DSM 首屏曲面，完成前将保留此进度...",
-                      "投影三维 DSM 首屏曲面生成失败", "投影三维 DSM 首屏曲面生成失败：%1"},
-                     [=, this] {
-                         m_messages.completeLoadProgress(
-                             dialog, WithNote("投影三维 DSM 首屏曲面加载完成", HolesOf(path)));
-                         m_messages.appendLog(
-                             QString("投影三维 DSM 加载完成：%1").arg(ShownPath(path)));
-                     });
+    awaitFirstScreen(
+        path, dialog,
+        {"正在后台读取 TIFF 并生成 DSM 首屏曲面，完成前将保留此进度...",
+         "投影三维 DSM 首屏曲面生成失败", "投影三维 DSM 首屏曲面生成失败：%1"},
+        [=, this] {
+            const QString note = HolesOf(path);
+            m_messages.completeLoadProgress(dialog,
+                                            WithNote("投影三维 DSM 首屏曲面加载完成", note));
+            if (!note.isEmpty())
+                m_messages.appendLog(QString("%1（%2）").arg(note, ShownPath(path)));
+            m_messages.appendLog(QString("投影三维 DSM 加载完成：%1").arg(ShownPath(path)));
+        });
     return true;
 }
 

@@ -321,7 +321,8 @@ void LayerRegistry::showLayerMenu(ViewKind view, const QString& id, const QStrin
 
     // An item must outlive the tree's handling of the click that opened its menu.
     const QAction* remove = menu.addAction("删除");
-    if (menu.exec(position) == remove)
+    if (menu.exec(position) == remove &&
+        RoVuzizUi::MayDiscard(&m_window, remove->text(), unsavedAmong({id})))
         QTimer::singleShot(0, this, [this, id] { removeLayerById(id); });
 }
 

@@ -34,7 +34,7 @@ struct LayerFamily {
     std::function<bool(const QString& id, bool visible)> show;
     /// The tree item goes whatever the answer.
     std::function<bool(const QString& id)> remove;
-    /// Whether the layer is the user's own work and in no file yet. "删除全部" asks then.
+    /// Whether the layer is the user's own work and in no file yet. Deleting it asks then.
     std::function<bool(const QString& id)> isUnsaved;
     /// Without it the family's layers can't be zoomed to. `label` is for messages.
     std::function<bool(const QString& id, const QString& label)> zoom;

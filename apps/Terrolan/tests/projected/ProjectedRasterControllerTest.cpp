@@ -193,6 +193,17 @@ TEST_F(ProjectedRasters, TheSamplesFitTogether)
     EXPECT_TRUE(middleBecomes(QColor(190, 80, 60))) << "a roof";
 }
 
+TEST_F(ProjectedRasters, UntaggedHolesAreMentioned)
+{
+    TestRaster model =
+        surfaceModel([](double east, double) { return east < 40 ? -9999 : 100 + east * 0.1; });
+    model.noData.reset();
+    load(Command::ProjectedDsm, file("z.tif", model));
+    ASSERT_TRUE(waitForLoads());
+    EXPECT_THAT(status().toStdString(), HasSubstr("低于 -1000 m 的高程按无数据处理"));
+    EXPECT_THAT(log(), HasSubstr("低于 -1000 m 的高程按无数据处理"));
+}
+
 TEST_F(ProjectedRasters, WhatCannotBeShownIsExplained)
 {
     load(Command::ProjectedDom, file("alone.tif", plainPhoto({})));

@@ -305,11 +305,9 @@ private:
     {
         if (found.empty())
             return;
-        if (command == "删除")
-            chooseInMenus(item(), {command});
-        else if (!goesOn(isUnsaved(), [&] { chooseInMenus(*item().parent(), {command}); }))
-            return;
-        found.clear();
+        const QTreeWidgetItem& chosen = command == "删除" ? item() : *item().parent();
+        if (goesOn(isUnsaved(), [&] { chooseInMenus(chosen, {command}); }))
+            found.clear();
     }
 
     bool startAgain()

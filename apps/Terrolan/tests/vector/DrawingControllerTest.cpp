@@ -58,9 +58,10 @@ TEST_F(Drawing, IsLostOnlyAfterAQuestion)
     run(Command::ClearDrawing);
     EXPECT_EQ(lines().size(), 1u);
 
-    answers.answer(QMessageBox::No);
+    answers.answer(QMessageBox::No).answer(QMessageBox::No);
     QTreeWidgetItem& item = layerItem(ViewKind::Planar, "planar_vector_constraint:1");
     chooseInMenus(*item.parent(), {"删除全部"});
+    chooseInMenus(item, {"删除"});
     EXPECT_THAT(answers.lastBox().text.toStdString(), HasSubstr("矢量 1"));
     EXPECT_EQ(lines().size(), 1u);
 
@@ -69,7 +70,7 @@ TEST_F(Drawing, IsLostOnlyAfterAQuestion)
     drag(pixel(40, 10), pixel(50, 20));
     answers.answer(QMessageBox::Yes);
     run(Command::ClearDrawing);
-    EXPECT_EQ(answers.boxes().size(), 4);
+    EXPECT_EQ(answers.boxes().size(), 5);
     EXPECT_TRUE(window->close());
 }
 
@@ -272,6 +273,8 @@ TEST_F(Drawing, ALineOfTheDualViewIsSharedAndLiesOnTheSurface)
     drag(pixel(20, 15), pixel(55, 15));
     EXPECT_THAT(lines()[0].points[0], IsAt(55, 15, 109));
 
+    ModalAnswers answers;
+    answers.answer(QMessageBox::Yes);
     const QString id = "shared_vector_constraint:1";
     EXPECT_THAT(layerIds(ViewKind::Planar), Contains(id));
     EXPECT_THAT(PixelsOf(capture(ViewKind::Projected), SelectedAmber, 10), Not(IsEmpty()));

@@ -212,10 +212,9 @@ private:
 
     void remove()
     {
-        if (const Line* line = anyLine()) {
-            chooseInMenus(item(*line), {"删除"});
+        const Line* line = anyLine();
+        if (line && goesOn(!isSaved(*line), [&] { chooseInMenus(item(*line), {"删除"}); }))
             lines.erase(lines.begin() + (line - lines.data()));
-        }
     }
 
     // Saving

@@ -31,6 +31,8 @@ Tokens ExtractNameTokens(const QString& text)
     return tokens;
 }
 
+const QString JoinBlocksFirst = "同一架次分块导出的点云，请先合成一个 LAS/LAZ 文件，再重新识别。";
+
 struct Cloud {
     explicit Cloud(const QString& file) : path(file) { CallIt(QFileInfo(file).completeBaseName()); }
 
@@ -140,8 +142,9 @@ Cloud& MatchByTime(std::vector<Cloud>& clouds, const QString& sbetPath,
     const auto fits = [&, flight = ReadSbetTimeRange(sbetPath.toStdString())](Cloud& cloud) {
         return cloud.WasRecordedDuring(flight, canceled);
     };
-    Accept(std::ranges::count_if(clouds, fits) == 1,
-           "航迹文件无法通过名称或 GPS 时间唯一匹配点云：" + sbetPath);
+    const auto fitting = std::ranges::count_if(clouds, fits);
+    Accept(fitting == 1, "航迹文件无法通过名称或 GPS 时间唯一匹配点云：" + sbetPath +
+                             (fitting > 1 ? "。" + JoinBlocksFirst : ""));
     return *std::ranges::find_if(clouds, fits);
 }
 
@@ -188,8 +191,9 @@ std::vector<PointCloudMergeSource> NamedSources(const std::vector<Cloud>& clouds
     std::vector<PointCloudMergeSource> sources;
     std::set<QString> taken;
     for (const Cloud& cloud : clouds) {
-        Accept(!HasNoTrajectory(cloud),
-               "点云没有匹配到航迹：" + cloud.path + "。它若不是架次的原始点云，请移出所选目录。");
+        Accept(!HasNoTrajectory(cloud), "点云没有匹配到航迹：" + cloud.path +
+                                            "。它若不是架次的原始点云，请移出所选目录。" +
+                                            JoinBlocksFirst);
         QString id = DeriveSourceId(cloud, clouds);
         if (taken.contains(id))
             id = cloud.name;

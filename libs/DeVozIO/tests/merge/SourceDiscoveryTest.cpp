@@ -2,6 +2,7 @@
 
 using JqTest::MadeUpFlight;
 using testing::ElementsAre;
+using testing::HasSubstr;
 using testing::StartsWith;
 
 namespace {
@@ -74,6 +75,16 @@ TEST_F(SourceDiscovery, GpsTimeCorrectsNamesThatLeaveACloudWithout)
     ASSERT_TRUE(found.success) << found.message;
     EXPECT_THAT(found.sources[1].sbetPaths,
                 ElementsAre(folder.utf8Path("DJI_202405020900_001_sbet.out")));
+}
+
+TEST_F(SourceDiscovery, BlocksOfOneFlightAreToBeJoinedFirst)
+{
+    for (const QString sbet : {"trajectory_sbet.out", "block01_sbet.out"}) {
+        Fly("block01.las", 5000, sbet, 5000);
+        Fly("block02.las", 5010, sbet, 5000);
+        EXPECT_THAT(Discover().message, HasSubstr("同一架次分块导出的点云，请先合成一个"));
+        QFile::remove(folder.path(sbet));
+    }
 }
 
 TEST_F(SourceDiscovery, MissingAndCutFilesAreNamed)
