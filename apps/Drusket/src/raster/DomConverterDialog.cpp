@@ -1,6 +1,7 @@
 #include "raster/DomConverterDialog.h"
 
 #include "Errors.h"
+#include "GdalDataset.h"
 #include "MeridianPlan.h"
 #include "PlaneDeclaration.h"
 #include "app/LastDirectory.h"
@@ -16,6 +17,7 @@
 #include "raster/DomCoordinateTransformer.h"
 #include "raster/HeightFiles.h"
 #include "raster/OutputPlan.h"
+#include "raster/RasterFootprint.h"
 #include "text/AngleText.h"
 #include "text/Utf8.h"
 
@@ -39,6 +41,15 @@ constexpr char InputFilesKey[] = "DomConverter.InputFilesValue";
 constexpr char OutputFolderKey[] = "DomConverter.OutputDirectoryValue";
 constexpr char ElevationKey[] = "DomConverter.ElevationModel";
 constexpr char BoxTitle[] = "DOM 坐标转换";
+
+MapExtent ExtentOf(const QString& path)
+{
+    GeoTransform place{};
+    const auto raster = JqGdal::OpenRaster(path.toStdString());
+    Require(raster && raster->GetGeoTransform(place.data()) == CE_None, "没有位置");
+    return JqAlgorithm::GroundAround(place,
+                                     {0, 0, raster->GetRasterXSize(), raster->GetRasterYSize()});
+}
 
 } // namespace
 
@@ -96,6 +107,7 @@ DomConverterDialog::DomConverterDialog(QWidget* parent)
         button->setAutoDefault(false);
 
     auto* fields = Form({{"输入文件：", m->inputs}, {"输出目录：", m->folder}});
+    m->t47->setExtentReader(ExtentOf);
     m->t47->addRowsTo(fields);
     fields->addRow(Row({m->elevation, Stretch(), "输出格式：", m->format}));
     setLayout(Padded(Column({
@@ -144,6 +156,7 @@ void DomConverterDialog::connectFields()
 {
     using Self = DomConverterDialog;
     connect(m->inputs, &InputListField::changed, this, &Self::updateStartButton);
+    connect(m->inputs, &InputListField::changed, m->t47, &T47Fields::showData);
     connect(m->folder, &PathField::pathChanged, this, &Self::updateStartButton);
     connect(m->t47, &T47Fields::changed, this, &Self::updateStartButton);
     connect(m->elevation, &QCheckBox::toggled, this, [this](bool checked) {
@@ -153,6 +166,8 @@ void DomConverterDialog::connectFields()
 
     connect(m->t47, &T47Fields::fileRead, this,
             [this](const QString& report) { m->log->appendLog("DOM转换：" + report); });
+    connect(m->t47, &T47Fields::takenOver, this,
+            [this](const QString& sentence) { m->log->appendWarning("DOM转换：" + sentence); });
     connect(m->t47, &T47Fields::fileRefused, this,
             [this](const QString& reason) { m->log->appendError("DOM转换：" + reason); });
 
@@ -261,12 +276,15 @@ void DomConverterDialog::logStart(const DomCoordinateTransformRequest& request, 
 void DomConverterDialog::startTask(const DomCoordinateTransformRequest& request)
 {
     auto* task = new DomConversionTask(request, this);
-    const QString name = QFileInfo(ToQString(request.inputPath)).fileName();
+    const QString input = ToQString(request.inputPath);
     connect(task, &DomConversionTask::progressChanged, this, &DomConverterDialog::onTaskProgress);
     connect(task, &DomConversionTask::logMessage, m->log, &LogPane::appendLog);
     connect(task, &DomConversionTask::finished, this,
             [=, this](bool success, bool canceled, const QString& summary) {
-                onTaskFinished(task, success, canceled, name + "：" + summary);
+                if (success)
+                    m->t47->noteConverted(input);
+                onTaskFinished(task, success, canceled,
+                               QFileInfo(input).fileName() + "：" + summary);
             });
     m->tasks << task;
     m->pool.start(task);
@@ -292,8 +310,6 @@ void DomConverterDialog::onTaskFinished(DomConversionTask* task, bool success, b
         m->log->appendLog(summary);
     else
         m->log->appendError(summary);
-    if (success)
-        m->t47->noteConverted();
     if (!m->progress->finishFile(success, canceled))
         return;
     setRunning(false);

@@ -59,7 +59,7 @@ DjiPhotoResultWidget::DjiPhotoResultWidget(QWidget* parent)
     setRunning(false);
 
     connect(m->inputs, &PhotoInputPanel::logInfo, this, &DjiPhotoResultWidget::logInfo);
-    connect(m->inputs, &PhotoInputPanel::logError, this, &DjiPhotoResultWidget::logError);
+    connect(m->inputs, &PhotoInputPanel::logWarning, this, &DjiPhotoResultWidget::logWarning);
     connect(m->inputs, &PhotoInputPanel::changed, this, &DjiPhotoResultWidget::onInputsChanged);
     connect(m->start, &QPushButton::clicked, this, &DjiPhotoResultWidget::onStartCalc);
     connect(m->stop, &QPushButton::clicked, this, &DjiPhotoResultWidget::onStop);

@@ -1,11 +1,13 @@
 #include "drone/PhotoInputPanel.h"
 
 #include "app/LastDirectory.h"
+#include "drone/LocalDjiFlightPhotoKmlFileRepository.h"
 #include "files/FolderListing.h"
 #include "forms/Choosers.h"
 #include "forms/CommandButton.h"
 #include "forms/Layouts.h"
 #include "forms/PathDrop.h"
+#include "text/Utf8.h"
 
 #include <QCheckBox>
 #include <QFileInfo>
@@ -54,6 +56,7 @@ PhotoInputPanel::PhotoInputPanel(QWidget* parent)
       m_t47Path(new QLineEdit),
       m_readAngles(new QCheckBox("从JPG照片读取云台姿态角(Yaw/Pitch/Roll)"))
 {
+    m_kept.add(m_t47Path, "T47参数文件 %1");
     m_t47Path->setReadOnly(true);
     m_t47Path->setPlaceholderText("未加载时输出经纬度");
     m_readAngles->setChecked(true);
@@ -101,9 +104,25 @@ QWidget* PhotoInputPanel::listGroup(const QString& title, QListWidget* list, Com
 
 void PhotoInputPanel::noteRun()
 {
-    for (const QListWidget* list : {m_posList, m_mrkList})
-        for (int i = 0; i < list->count(); ++i)
-            m_keptT47.noteUsed(m_t47Path->text(), list->item(i)->text());
+    m_kept.correctData(jobData()); // files may have gone from the lists
+    if (const QString sentence = m_kept.takenOver(); !sentence.isEmpty())
+        emit logWarning(sentence);
+    m_kept.noteResult(m_kept.data());
+}
+
+JobData PhotoInputPanel::jobData() const
+{
+    JobData job;
+    for (const std::string& path : ListEntries(m_mrkList)) {
+        std::vector<JqDomain::UCoordinatePoint> places;
+        for (const auto& photo :
+             JqIO::LocalDjiFlightPhotoKmlFileRepository::ReadMrkFile(path).exposures)
+            places.push_back({photo.latitude, photo.longitude, 0});
+        job.add(JobData::OfFile(
+            ToQString(path),
+            JqAlgorithm::PlaceOfPoints(places, JqDomain::CoordinateKind::Geodetic, 0, 0)));
+    }
+    return job;
 }
 
 /// Returns how many were new.
@@ -113,9 +132,7 @@ int PhotoInputPanel::addNewFiles(QListWidget* list, const QStringList& paths)
     for (const QString& path : paths)
         if (list->findItems(path, Qt::MatchExactly).isEmpty())
             (new QListWidgetItem(path, list))->setToolTip(path);
-    const QString t47 = m_t47Path->text();
-    if (std::ranges::any_of(paths, [&](auto& path) { return m_keptT47.isDoubtful(t47, path); }))
-        emit logError("T47参数文件仍是上一批照片的，请核对：" + QFileInfo(t47).fileName());
+    m_kept.showData(jobData());
     return list->count() - before;
 }
 
@@ -161,7 +178,7 @@ void PhotoInputPanel::onLoadT47()
 void PhotoInputPanel::loadT47(const QString& path)
 {
     m_t47Path->setText(path);
-    m_keptT47.noteChosen();
+    m_kept.renewAll();
     emit changed();
     emit logInfo(QString("已加载T47参数文件: %1").arg(QFileInfo(path).fileName()));
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "drone/DjiPhotoCoordinateRecords.h"
-#include "hub/KeptT47File.h"
+#include "forms/KeptValues.h"
 
 #include <QWidget>
 
@@ -11,7 +11,7 @@ class QListWidget;
 
 namespace Jq {
 
-/// Collects the POS, MRK and T47 files of a photo-coordinate run. It reads none of them.
+/// Collects the POS, MRK and T47 files of a photo-coordinate run.
 class PhotoInputPanel : public QWidget {
     Q_OBJECT
 public:
@@ -22,19 +22,20 @@ public:
     explicit PhotoInputPanel(QWidget* parent = nullptr);
 
     JqDomain::DjiPhotoCoordinateRequest request() const;
-    /// A run with these inputs begins.
+    /// A run with these inputs begins. It names a T47 file that is taken over from others.
     void noteRun();
 
 signals:
     /// Also when a file is loaded again, perhaps with new content.
     void changed();
     void logInfo(const QString& message);
-    void logError(const QString& message);
+    void logWarning(const QString& message);
 
 private:
     using Command = void (PhotoInputPanel::*)();
     QWidget* listGroup(const QString& title, QListWidget* list, Command add, Command import);
 
+    RoVuzizUi::JobData jobData() const;
     int addNewFiles(QListWidget* list, const QStringList& paths);
     void onAddPosFiles();
     void onImportPosDir();
@@ -50,7 +51,7 @@ private:
     QListWidget* m_mrkList;
     QLineEdit* m_t47Path;
     QCheckBox* m_readAngles;
-    KeptT47File m_keptT47;
+    RoVuzizUi::KeptValues m_kept;
 };
 
 } // namespace Jq

@@ -55,6 +55,12 @@ void HubWindow::logInfo(const QString& text)
     statusBar()->showMessage(text.simplified(), StatusMessageMs);
 }
 
+void HubWindow::logWarning(const QString& text)
+{
+    m->log->appendWarning(text);
+    statusBar()->showMessage(text.simplified(), StatusMessageMs);
+}
+
 void HubWindow::logError(const QString& text)
 {
     m->log->appendError(text);

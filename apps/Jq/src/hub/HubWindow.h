@@ -18,7 +18,7 @@ struct ToolLog {
 
 /// The hub: ribbon, document tabs and log. It knows no tool; each area adds its ribbon page
 /// (HubRibbon.h) and opens its tools through the functions here. A tool's signals
-/// logInfo(QString) and logError(QString), where it has them, reach the log.
+/// logInfo(QString), logWarning(QString) and logError(QString), where it has them, reach the log.
 class HubWindow : public QxRibbon::RibbonWindow {
     Q_OBJECT
 public:
@@ -27,6 +27,7 @@ public:
 
     /// Into the log, and for five seconds into the status bar.
     void logInfo(const QString& text);
+    void logWarning(const QString& text);
     void logError(const QString& text);
     /// "已生成: " and the file's name.
     void logGeneratedFile(const QString& path);
@@ -70,6 +71,8 @@ private:
     {
         if constexpr (requires { &Tool::logInfo; })
             connect(&tool, &Tool::logInfo, this, &HubWindow::logInfo);
+        if constexpr (requires { &Tool::logWarning; })
+            connect(&tool, &Tool::logWarning, this, &HubWindow::logWarning);
         if constexpr (requires { &Tool::logError; })
             connect(&tool, &Tool::logError, this, &HubWindow::logError);
     }

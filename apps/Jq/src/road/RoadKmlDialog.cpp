@@ -1,7 +1,8 @@
 #include "road/RoadKmlDialog.h"
 
+#include "forms/KeptValues.h"
 #include "forms/WaitCursor.h"
-#include "hub/KeptT47File.h"
+#include "road/HintcadReaders.h"
 #include "road/RoadSurveyWorkflow.h"
 
 #include <QCheckBox>
@@ -12,6 +13,22 @@ namespace Jq {
 
 using namespace RoVuzizUi;
 using JqWorkflow::RoadSurveyWorkflow;
+
+namespace {
+
+JobData DataOf(const QString& projectPath)
+{
+    const auto project = JqIO::ReadHintcadProject(projectPath.toStdString());
+    std::vector<JqDomain::UCoordinatePoint> corners;
+    for (const auto& element : JqIO::ReadHintcadPlanElements(project.planFilePath)) {
+        corners.push_back({element.startX, element.startY, 0});
+        corners.push_back({element.endX, element.endY, 0});
+    }
+    return JobData::OfFile(
+        projectPath, JqAlgorithm::PlaceOfPoints(corners, JqDomain::CoordinateKind::Plane, 0, 0));
+}
+
+} // namespace
 
 struct RoadKmlDialog::Impl {
     PathField* project = fileField(projectChooser("RoadSurvey/KmlPrj"));
@@ -28,7 +45,7 @@ struct RoadKmlDialog::Impl {
     QCheckBox* hundreds = new QCheckBox("百米桩");
     QCheckBox* centreLine = new QCheckBox("中线");
     QCheckBox* markerLines = new QCheckBox("标注线");
-    KeptT47File keptT47;
+    KeptValues kept;
 
     JqDomain::GenerateRoadKmlRequest request() const
     {
@@ -48,6 +65,7 @@ struct RoadKmlDialog::Impl {
 RoadKmlDialog::RoadKmlDialog(QWidget* parent) : RoadToolDialog(parent), m(std::make_unique<Impl>())
 {
     setWindowTitle("路线生成KML");
+    m->kept.add(m->t47->edit(), "坐标参数文件 %1");
     resize(800, 600);
     for (QCheckBox* box :
          {m->heights, m->kilometres, m->features, m->hundreds, m->centreLine, m->markerLines})
@@ -67,25 +85,21 @@ RoadKmlDialog::RoadKmlDialog(QWidget* parent) : RoadToolDialog(parent), m(std::m
         Row({m->centreLine, m->markerLines, Stretch()}),
     });
     setBody(inputs, "生成KML", "保存KML", textView("KML输出:"));
-    connect(m->project, &PathField::pathChosen, this, &RoadKmlDialog::nameKeptT47);
-    connect(m->t47, &PathField::pathChosen, this, [this] { m->keptT47.noteChosen(); });
+    connect(m->project, &PathField::pathChosen, this,
+            [this](const QString& path) { m->kept.showData(DataOf(path)); });
+    connect(m->t47, &PathField::pathChosen, &m->kept, &KeptValues::renewAll);
 }
 
 RoadKmlDialog::~RoadKmlDialog() = default;
-
-void RoadKmlDialog::nameKeptT47(const QString& project)
-{
-    const QString t47 = m->t47->path();
-    if (m->keptT47.isDoubtful(t47, project))
-        showError("坐标参数文件仍是上一条路线的，请核对：" + QFileInfo(t47).fileName());
-}
 
 void RoadKmlDialog::onRun()
 {
     if (!requireFile(m->project, "请先选择纬地项目文件") ||
         !requireFile(m->t47, "请先选择T47参数文件"))
         return;
-    m->keptT47.noteUsed(m->t47->path(), m->project->path());
+    if (const QString sentence = m->kept.takenOver(); !sentence.isEmpty())
+        emit logWarning(sentence);
+    m->kept.noteResult(m->kept.data());
     const WaitCursor waiting;
     showResult(RoadSurveyWorkflow::GenerateRoadKml(m->request()), "KML生成完成");
 }

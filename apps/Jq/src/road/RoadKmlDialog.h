@@ -13,7 +13,6 @@ public:
     ~RoadKmlDialog() override;
 
 private:
-    void nameKeptT47(const QString& project);
     void onRun() override;
     SaveTarget saveTarget() const override;
 

@@ -25,6 +25,7 @@ public:
 
 signals:
     void logInfo(const QString& message);
+    void logWarning(const QString& message);
     void logError(const QString& message);
 
 protected:

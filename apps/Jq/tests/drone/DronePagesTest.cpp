@@ -108,9 +108,15 @@ TEST_F(DronePages, TheLastPhotosT47FileIsNamedForAnotherSitesAndCanGo)
     press(hub, "加载...");
     pressAndWait("开始计算");
     importSample();
-    EXPECT_FALSE(showsText(hub, "T47参数文件仍是"));
-    dropFiles(*groupBox(hub, "POS成果文件").findChild<QListWidget*>(), {job.write("p.TXT", "")});
-    EXPECT_TRUE(showsText(hub, "T47参数文件仍是上一批照片的，请核对：site.T47"));
+    pressAndWait("开始计算");
+    EXPECT_FALSE(showsText(hub, "沿用此前任务"));
+    const QString flight =
+        "Jq/drone/photos/DJI_202405011000_001/DJI_202405011000_001_Timestamp.MRK";
+    dropFiles(*groupBox(hub, "MRK文件列表").findChild<QListWidget*>(),
+              {job.write("b.MRK", ReadBytes(SamplePath(flight)).replace("114.2", "114.3"))});
+    EXPECT_TRUE(showsText(groupBox(hub, "T47参数（可选）"), "沿用"));
+    pressAndWait("开始计算");
+    EXPECT_TRUE(showsText(hub, "沿用此前任务的T47参数文件 site.T47（DJI_202405011000_001_Time"));
 
     for (const char* group : {"POS成果文件", "MRK文件列表"}) {
         auto* list = groupBox(hub, group).findChild<QListWidget*>();

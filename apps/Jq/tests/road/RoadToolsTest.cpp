@@ -1,6 +1,7 @@
 #include "DialogDriver.h"
 #include "ModalAnswers.h"
 #include "TestFiles.h"
+#include "forms/KeptValue.h"
 #include "hub/HubWindow.h"
 #include "road/RoadKmlDialog.h"
 #include "road/StationCalcDialog.h"
@@ -110,25 +111,35 @@ TEST(RoadTools, TheNextRoadDoesNotTakeTheLastSitesT47FileWithoutAWord)
     const TempFolder folder;
     ModalAnswers answers;
     Jq::RoadKmlDialog dialog;
+    QString warning;
+    QObject::connect(&dialog, &Jq::RoadKmlDialog::logWarning,
+                     [&](const QString& text) { warning = text; });
     const auto choose = [&](const char* label, const QString& path) {
         answers.choose(path);
         pressBeside(dialog, label);
-        return showsText(dialog, "坐标参数文件仍是上一条路线的");
+        return !dialog.findChild<RoVuzizUi::KeptValue*>()->isHidden();
     };
-    const QString t47 = folder.write("one/parameters/site.T47", "");
+    /// A straight of 300 m to the north.
+    const auto road = [&](const QString& name, int north) {
+        folder.write(name + "/示例.PM",
+                     QString("HINTCAD5.83_PM_SHUJU_PM\n1\n1\n1 0 300 0 9999 9999 1\n%1 7000 0 0 %2 "
+                             "7000 0 0\n0 300 0 0\n")
+                         .arg(north)
+                         .arg(north + 300)
+                         .toUtf8());
+        return folder.write(name + "/示例.prj", ReadBytes(SamplePath("Jq/road/示例.prj")));
+    };
+    const QString t47 = folder.write("site.T47", ReadBytes(SamplePath("Jq/road/site.T47")));
     EXPECT_FALSE(choose("坐标参数文件:", t47));
-    for (const auto& [road, isNamed] : {std::pair{"one/roads/1/a.prj", false}, // both are today's
-                                        {"one/roads/1/a.prj", false},          // corrected
-                                        {"one/parameters/b.prj", false},
-                                        {"two/c.prj", true},
-                                        {"one/roads/2/d.prj", false}}) {
-        EXPECT_EQ(choose("纬地项目文件:", folder.write(road, "")), isNamed) << road;
-        if (!isNamed)
-            press(dialog, "生成KML");
+    for (const auto& [name, north, isOther] : {std::tuple{"first", 9000, false},
+                                               {"next section", 9300, false},
+                                               {"the one after it", 9600, false},
+                                               {"other site", 40000, true}}) {
+        EXPECT_EQ(choose("纬地项目文件:", road(name, north)), isOther) << name;
+        press(dialog, "生成KML");
+        EXPECT_EQ(warning.contains("沿用此前任务的坐标参数文件 site.T47"), isOther) << name;
     }
-    EXPECT_TRUE(choose("纬地项目文件:", folder.path("two/c.prj")));
-    EXPECT_FALSE(choose("坐标参数文件:", t47));
-    EXPECT_FALSE(choose("纬地项目文件:", folder.path("two/c.prj"))) << "it was chosen for this one";
+    EXPECT_FALSE(choose("坐标参数文件:", t47)) << "it was chosen for this one";
 }
 
 TEST(RoadTools, AKmlWithoutHeightsLiesOnTheGround)

@@ -1,5 +1,6 @@
 #include "pointcloud/LasConverterDialog.h"
 
+#include "LasReader.h"
 #include "PlaneDeclaration.h"
 #include "app/SuiteApplication.h"
 #include "app/UpdateCheck.h"
@@ -102,6 +103,11 @@ void LasConverterDialog::buildUi()
     m->inputs->edit()->setMaximumHeight(120);
     m->log->setLineWrapMode(QPlainTextEdit::NoWrap);
     auto* fields = Form({{"输入LAS文件：", m->inputs}, {"输出目录：", m->output}});
+    m->t47->setExtentReader([](const QString& path) {
+        const auto header = Las::ReadHeader(path.toStdString());
+        const auto &low = header.minimum, &high = header.maximum;
+        return MapExtent{low[0], high[0], low[1], high[1]};
+    });
     m->t47->addRowsTo(fields);
     setLayout(Padded(Column({
                          fields,
@@ -119,10 +125,13 @@ void LasConverterDialog::connectSignals()
     using Self = LasConverterDialog;
     m->inputs->proposeFolderTo(m->output);
     connect(m->inputs, &InputListField::changed, this, &Self::updateActionStates);
+    connect(m->inputs, &InputListField::changed, m->t47, &T47Fields::showData);
     connect(m->output, &PathField::pathChanged, this, &Self::updateActionStates);
     connect(m->t47, &T47Fields::changed, this, &Self::updateActionStates);
     connect(m->t47, &T47Fields::fileRead, this,
             [this](const QString& report) { m->appendLog(report); });
+    connect(m->t47, &T47Fields::takenOver, this,
+            [this](const QString& sentence) { m->log->appendWarning("LAS转换：" + sentence); });
     connect(m->t47, &T47Fields::fileRefused, this,
             [this](const QString& reason) { m->appendError(reason); });
     connect(m->start, &QPushButton::clicked, this, &Self::startConversion);
@@ -192,7 +201,7 @@ void LasConverterDialog::onTaskFinished(const LasConversionResult& result)
     const QString line = name + "：" + ToQString(result.message);
     result.success || result.canceled ? m->appendLog(line) : m->appendError(line);
     if (result.success)
-        m->t47->noteConverted();
+        m->t47->noteConverted(ToQString(m->waiting.front().inputPath));
     m->waiting.pop_front();
     m->progress->finishFile(result.success, result.canceled);
     for (; !m->waiting.empty() && m->progress->outcome() == BatchProgressPanel::Canceled;

@@ -6,6 +6,8 @@
 #include "coordinates/T47ParameterWorkflow.h"
 #include "text/AngleText.h"
 
+#include <QTest>
+
 using namespace JqDomain;
 using namespace JqTest;
 using RoVuzizUi::ParameterPanel;
@@ -24,11 +26,15 @@ const Client Clients[] = {
     {"乙", 30.5, 114.3, {114, 0}, 1e-3, 120, -15},
     {"丙", 31.5, 117.1, {117, 0}, 0, 0, 5},
     {"丁", 31.6, 117.4, {117 + 20 / 60., 1200}, 2e-4, 50, 30},
+    // 3 km from the first two
+    {"戊", 31.87, 117.2, {117, 900}, 1e-4, 70, 10},
+    {"己", 30.5, 114.37, {114 + 20 / 60., 0}, 0, 0, 12},
 };
 
 /// The jobs of several clients one after the other in a window that stays open or is restarted.
 /// Each brings control points or a T47 file, as latitudes or on its plane. New points must come out
-/// in the client's own coordinates; a line that asks to check his plane is answered by typing it.
+/// in the client's own coordinates; a line that asks to check his plane, or says that it's taken
+/// over, is answered by typing it. After that no line may doubt what is his.
 class ClientsDay : public PelorinFixture, public Walk {
 public:
     explicit ClientsDay(unsigned) : Walk(&answers)
@@ -38,8 +44,10 @@ public:
         step("下一个客户", 4, [this] { nextClient(); });
         step("导入控制点对，计算参数", 4, [this] { fit(); });
         step("导入参数", 2, [this] { loadParameters(); });
+        step("标准2000 投影待算点", 2, [this] { project(); });
         step("应用于本项目", [this] { run("应用于本项目"); });
         step("导入并转换待算点", 8, [this] { convert(); });
+        step("只看一看另一个客户", [this] { lookAtAnother(); });
     }
 
 private:
@@ -130,7 +138,20 @@ private:
             note("重启");
             restart();
         }
-        oneIn(2) ? loadParameters() : fit();
+        oneIn(3) ? project() : oneIn(2) ? loadParameters() : fit();
+    }
+
+    /// His points and his plane, but no result; then the job at hand is begun anew.
+    void lookAtAnother()
+    {
+        const int present = std::exchange(client, int(pick(std::size(Clients))));
+        note(Clients[client].name);
+        plane = oneIn(3);
+        importWithKind("导入控制点对", plane);
+        typePlane();
+        client = present;
+        hasParameters = false;
+        fit();
     }
 
     void chooseSource() const
@@ -154,27 +175,56 @@ private:
     void fit()
     {
         plane = fitsPlane = oneIn(3);
+        const bool seven = !plane && Clients[client].turn == 0 && oneIn(3);
+        if (seven) {
+            note("七参");
+            chooseModel("七参");
+        }
         importWithKind("导入控制点对", plane);
-        chooseModel("四参");
-        selectEntry(*window, "高程拟合:", "平面拟合");
-        if (Clients[client].plane.height != 0) // he knows that it's no ordinary plane
+        chooseModel(seven ? "七参" : "四参");
+        if (!seven)
+            selectEntry(*window, "高程拟合:", "平面拟合");
+        if (isUnusual(Clients[client].plane))
             typePlane();
         takeLog();
         run("参数计算");
-        if (const auto log = takeLog(); log.find("请核对") != log.npos) {
+        if (const auto log = takeLog();
+            log.find("请核对") != log.npos || log.find("沿用") != log.npos) {
             note(QString::fromStdString(log).trimmed().section('\n', -1) + " 改填");
             typePlane();
             run("参数计算");
         }
+        if (oneIn(3)) {
+            note("改正一个录错的点");
+            const QString right = QString::fromStdString(controlPoints().text(1, 5));
+            type(controlPoints(), 1, 5, QString::number(right.toDouble() + 30, 'f', 4));
+            run("参数计算");
+            type(controlPoints(), 1, 5, right);
+            takeLog();
+            run("参数计算");
+            const std::string log = takeLog();
+            EXPECT_EQ(log.find("请核对"), log.npos) << log;
+            EXPECT_EQ(log.find("沿用"), log.npos) << log;
+        }
         hasParameters = panel().parameters().refusal.empty();
     }
 
+    /// Its user knows that, and types it without being told.
+    static bool isUnusual(const OwnConversion::Plane& plane)
+    {
+        return plane.height != 0 || std::fmod(plane.meridian, 3) != 0;
+    }
+    static void replace(QLineEdit* edit, const QString& text)
+    {
+        edit->selectAll();
+        QTest::keyClicks(edit, text);
+    }
     void typePlane()
     {
         const auto& [degrees, height, easting] = Clients[client].plane;
         const int minutes = int(std::lround(degrees * 60));
-        meridian().setText(QString::asprintf("%03d:%02d:00.00000E", minutes / 60, minutes % 60));
-        editor<QLineEdit>(panel(), "投影面高:")->setText(QString::number(height));
+        replace(&meridian(), QString::asprintf("%d:%02d", minutes / 60, minutes % 60));
+        replace(editor<QLineEdit>(panel(), "投影面高:"), QString::number(height));
     }
 
     void loadParameters()
@@ -189,6 +239,31 @@ private:
         expectNear("中央子午线", shown, Clients[client].plane.meridian, 1e-9);
     }
 
+    void project()
+    {
+        hasParameters = plane = false;
+        chooseModel("标准2000");
+        importWithKind("导入计算点", 2);
+        if (isUnusual(Clients[client].plane))
+            typePlane();
+        page().tabs().setCurrentWidget(&page().conversionPage());
+        takeLog();
+        run("坐标计算");
+        if (const auto log = takeLog(); log.find("沿用") != log.npos ||
+                                        log.find("核对") != log.npos ||
+                                        log.find("请先输入中央子午线") != log.npos) {
+            note(QString::fromStdString(log).trimmed().section('\n', -2) + " 改填");
+            typePlane();
+            run("坐标计算");
+        }
+        for (int row = 0; row < points().rowCount(); ++row) {
+            const auto truth = onPlane(Clients[client], 2 * row + 1);
+            ASSERT_TRUE(points().hasText(row, 4, 3));
+            expectNear("投影 X", number(points(), row, 4), truth.x, 0.01);
+            expectNear("投影 Y", number(points(), row, 5), truth.y, 0.01);
+        }
+    }
+
     void convert()
     {
         if (!hasParameters)
@@ -199,6 +274,7 @@ private:
         run("坐标计算");
         const std::string log = takeLog();
         EXPECT_EQ(log.find("请核对"), log.npos) << log;
+        EXPECT_EQ(log.find("沿用"), log.npos) << log;
         for (int row = 0; row < points().rowCount(); ++row) {
             const auto truth = local(Clients[client], 2 * row + 1);
             ASSERT_TRUE(points().hasText(row, 4, 3)) << log;

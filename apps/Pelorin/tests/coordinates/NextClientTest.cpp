@@ -77,10 +77,10 @@ TEST_F(NextClient, AProjectionHeightThatIsNotTheirsIsNamed)
         {"a small site",
          {.size = 0.001},
          "投影面高是 500 m，而控制点的目标坐标约在 0 m 的投影面上"},
-        {"a frame of its own", ownFrame, "投影面高是 500 m，而控制点的目标坐标约在 0 m 的投影面上"},
-        {"a small one", {.turn = 0.01, .size = 0.001}, "投影面高 500 m 沿用此前的参数"},
+        {"a frame of its own", ownFrame, "沿用此前任务的投影面高 500 m（input.csv）"},
+        {"a small one", {.turn = 0.01, .size = 0.001}, "沿用此前任务的投影面高 500 m"},
         {"the same height", plateau, nullptr},
-        {"the same height in a frame of its own", ownPlateau, nullptr},
+        {"the same height in a frame of its own", ownPlateau, "沿用此前任务的投影面高 500 m"},
     };
     for (const auto& [what, site, line] : cases) {
         SCOPED_TRACE(what);
@@ -91,7 +91,9 @@ TEST_F(NextClient, AProjectionHeightThatIsNotTheirsIsNamed)
         restart();
         const std::string said = fit(site);
         EXPECT_THAT(said, line ? HasSubstr(line) : HasSubstr("参数计算已执行"));
-        EXPECT_EQ(said.find("请核对") != said.npos, line != nullptr) << said;
+        EXPECT_EQ(said.find("请核对") != said.npos || said.find("沿用") != said.npos,
+                  line != nullptr)
+            << said;
     }
 
     typeHeight("0");
@@ -101,7 +103,7 @@ TEST_F(NextClient, AProjectionHeightThatIsNotTheirsIsNamed)
 
 TEST_F(NextClient, WhatWasTypedOrLoadedForThesePointsIsNotDoubted)
 {
-    const auto doubt = HasSubstr("请核对");
+    const auto doubt = testing::AnyOf(HasSubstr("请核对"), HasSubstr("沿用"));
     typeHeight("500");
     const Site site{.height = 500, .turn = 0.01, .size = 0.001};
     EXPECT_THAT(fit(site), Not(doubt)) << "typed before the import";
@@ -172,7 +174,7 @@ TEST_F(NextClient, TheLastMeridianIsNamedWhenPlanePairsDontNeedIt)
     chooseKinds("投影坐标", "投影坐标");
     takeLog();
     run("参数计算");
-    EXPECT_THAT(takeLog(), HasSubstr("请核对它的中央子午线：117:00:00.00000E"));
+    EXPECT_THAT(takeLog(), HasSubstr("沿用此前任务的中央子午线 117:00:00.00000E"));
 }
 
 TEST_F(NextClient, HeightsThatASetLeavesAloneKeepTheirName)
@@ -225,6 +227,55 @@ TEST_F(NextClient, ASetWithoutAMeridianIsShownAndNeedsNoSavingAgain)
     meridian().setText("117:00:00.00000E");
     EXPECT_EQ(page().unsavedWork(), QStringList());
     EXPECT_TRUE(isEnabled("应用于本项目"));
+}
+
+/// The three that were found last.
+TEST_F(NextClient, SevenParametersDontKeepTheLastMeridian)
+{
+    meridian().setText("117:20:00.00000E");
+    fit({.meridian = 117 + 1 / 3., .latitude = 30.2});
+    runWithFile("参数另存为", folder.path("甲/甲.T47"));
+    restart();
+    runWithFile("导入参数", folder.path("甲/甲.T47"));
+    chooseModel("七参");
+    import("导入控制点对", pairs({.meridian = 117}));
+    run("参数计算");
+    EXPECT_EQ(meridian().text(), "117:00:00.00000E");
+}
+
+TEST_F(NextClient, ThePlainProjectionNamesWhatItTakesOver)
+{
+    meridian().setText("102:45:00.00000E");
+    typeHeight("1900");
+    fit({.meridian = 102.75, .height = 1900, .latitude = 25.1});
+    run("应用于本项目");
+    restart();
+    chooseModel("标准2000");
+    import("导入计算点", "P1,24.4,102.3,1500\nP2,24.41,102.31,1510\n");
+    takeLog();
+    run("坐标计算");
+    const std::string said = takeLog();
+    EXPECT_THAT(said, AllOf(HasSubstr("102:45:00.00000E"), HasSubstr("1900")));
+    meridian().setText("102:00:00.00000E");
+    typeHeight("0");
+    run("坐标计算");
+    EXPECT_THAT(takeLog(), AllOf(Not(HasSubstr("沿用")), Not(HasSubstr("请核对"))));
+}
+
+TEST_F(NextClient, ACorrectedPairBringsNoDoubt)
+{
+    const Site site{.isPlane = true, .turn = 0.01};
+    meridian().setText("117:00:00.00000E");
+    chooseKinds("投影坐标", "投影坐标");
+    QByteArray wrong = pairs(site);
+    import("导入控制点对", wrong);
+    const std::string right = controlPoints().text(1, 5);
+    type(controlPoints(), 1, 5, QString::number(number(controlPoints(), 1, 5) + 300, 'f', 4));
+    run("参数计算");
+    type(controlPoints(), 1, 5, QString::fromStdString(right));
+    takeLog();
+    run("参数计算");
+    EXPECT_THAT(takeLog(), AllOf(Not(HasSubstr("请核对")), Not(HasSubstr("沿用"))));
 }
 
 } // namespace

@@ -207,7 +207,7 @@ TEST_F(Parameters, NoOrderOfStepsConvertsOtherwiseThanTheWindowShows)
 TEST_F(Parameters, ImportedPointsOfAnotherZoneNeedTheirOwnSet)
 {
     calculateFromSample();
-    import("导入控制点对", "A,31,119.6,0,1,1,0");
+    import("导入控制点对", "A,31,119.6,0,3431000,461800,0");
     EXPECT_EQ(meridian().text(), "120:00:00.00000E");
     EXPECT_FALSE(isEnabled("应用于本项目"));
     EXPECT_TRUE(showsText(panel(), "现有参数的中央子午线是 117:00:00.00000E"));
@@ -233,16 +233,13 @@ TEST_F(Parameters, AJobAtTheEdgeOfAZoneGetsTheMeridianOfItsKnownCoordinates)
     EXPECT_THAT(takeLog(), Not(HasSubstr("请核对")));
 
     // A city's own meridian, typed before the import, isn't replaced, nor when the file is read
-    // again. When another one's coordinates don't show it, the change is named.
+    // again.
     meridian().setText("118:50:00.00000E");
     import("导入控制点对", "C1,31.9324105150,118.5598649545,20,3534390.3334,474140.1318,15");
     EXPECT_EQ(meridian().text(), "118:50:00.00000E");
     const QByteArray ownFrame = "C1,31.9324105150,118.5598649545,20,5000,8000,15";
     import("导入控制点对", ownFrame);
     EXPECT_EQ(meridian().text(), "118:50:00.00000E");
-    takeLog();
-    runWithFile("导入控制点对", folder.write("next.csv", ownFrame));
-    EXPECT_THAT(takeLog(), HasSubstr("已由 118:50:00.00000E 改为 120:00:00.00000E"));
     meridian().setText("118:20:00.00000E");
     import("导入控制点对", ownFrame);
     EXPECT_EQ(meridian().text(), "118:20:00.00000E") << "typed for these points";
@@ -401,10 +398,6 @@ TEST_F(Parameters, AFirstStartAsksForTheMeridian)
     EXPECT_THAT(takeLog(), asks);
     EXPECT_FALSE(isEnabled("应用于本项目"));
 
-    chooseModel("七参");
-    calculateFromSample();
-    EXPECT_THAT(answers.lastBox().text.toStdString(), asks);
-
     import("导入", "A,3500000,550000,10\nB,3501000,551000,500\nC,3502000,552000,900");
     takeLog();
     run("投影自动分段");
@@ -482,12 +475,12 @@ TEST_F(Parameters, FailedRowsOfALargeTableAreNamedAndLoseOldResults)
 TEST_F(Parameters, TheNextSitesPointsAreNotProjectedFromAFarMeridianWithoutAWord)
 {
     chooseModel("标准2000");
-    const auto warning = HasSubstr("离中央子午线 117:00:00.00000E 超过 2°");
+    const auto warning = HasSubstr("沿用此前任务的中央子午线 117:00:00.00000E");
     meridian().setText("117:00:00.00000E");
-    import("导入计算点", "A,31.9,118.8,20");
+    import("导入计算点", "A,31.9,119.0,20");
     run("坐标计算");
     EXPECT_THAT(takeLog(), Not(warning));
-    import("导入计算点", "A,31.9,119.1,20");
+    import("导入计算点", "A,31.9,119.2,20");
     run("坐标计算");
     EXPECT_THAT(takeLog(), warning);
 
@@ -507,7 +500,7 @@ TEST_F(Parameters, TheNextSitesPointsAreNotProjectedFromAFarMeridianWithoutAWord
     run("参数计算");
     import("导入计算点", "A,31.9,117.2,20");
     run("坐标计算");
-    EXPECT_THAT(takeLog(), HasSubstr("离中央子午线 120:00:00.00000E 超过 2°")); // only of 3°
+    EXPECT_THAT(takeLog(), HasSubstr("沿用此前任务的转换参数（input.csv）"));
 }
 
 TEST_F(Parameters, SavingFollowsTheDraggedColumnsAndKeepsOddNames)

@@ -54,6 +54,11 @@ OsgbConverterDialog::OsgbConverterDialog()
 {
     using Self = OsgbConverterDialog;
     auto* fields = Form({{"输入目录：", m_input}, {"输出目录：", m_output}});
+    m_t47->setExtentReader([](const QString& model) {
+        OsgbDatasetScan scan;
+        DeVozIO::ReadOsgbMetadata(model + "/metadata.xml", scan);
+        return MapExtent{scan.origin.x, scan.origin.x, scan.origin.y, scan.origin.y};
+    });
     m_t47->addRowsTo(fields);
     setBody(fields, m_scan, {});
     m_input->restore(InputKey + "Value");
@@ -66,9 +71,12 @@ OsgbConverterDialog::OsgbConverterDialog()
     connect(m_input, &PathField::pathChosen, this, &Self::suggestOutputDirectory);
     connect(m_input->edit(), &QLineEdit::editingFinished, this, &Self::suggestOutputDirectory);
     connect(m_input, &PathField::pathChanged, this, &Self::updateActionStates);
+    connect(m_input, &PathField::pathChanged, m_t47, &T47Fields::showData);
     connect(m_output, &PathField::pathChanged, this, &Self::updateActionStates);
     connect(m_t47, &T47Fields::changed, this, &Self::updateActionStates);
     connect(m_t47, &T47Fields::fileRead, this, &Self::appendLog);
+    connect(m_t47, &T47Fields::takenOver, this,
+            [this](const QString& sentence) { appendWarning("OSGB转换：" + sentence); });
     connect(m_t47, &T47Fields::fileRefused, this, &Self::appendError);
     connect(m_scan, &QPushButton::clicked, this, &Self::scanInputDirectory);
     connect(this, &Self::processingStateChanged, this, &Self::updateActionStates);
@@ -154,7 +162,7 @@ void OsgbConverterDialog::startConversion()
             if (result.canceled)
                 return appendLog("已停止转换");
             if (result.success)
-                m_t47->noteConverted();
+                m_t47->noteConverted(m_input->path());
             const auto append = result.success ? &Self::appendLog : &Self::appendError;
             (this->*append)(ToQString(result.message));
             (this->*append)(result.success ? "完成转换" : "转换失败");

@@ -41,6 +41,11 @@ void OsgbPage::appendLog(const QString& line)
     m_log->appendLog(line);
 }
 
+void OsgbPage::appendWarning(const QString& line)
+{
+    m_log->appendWarning(line);
+}
+
 void OsgbPage::appendError(const QString& line)
 {
     m_log->appendError(line);

@@ -31,6 +31,8 @@ protected:
 
     virtual void startConversion() = 0;
     virtual void appendLog(const QString& line);
+    /// In amber.
+    void appendWarning(const QString& line);
     /// In red.
     virtual void appendError(const QString& line);
     bool isProcessing() const { return m_job.isRunning(); }

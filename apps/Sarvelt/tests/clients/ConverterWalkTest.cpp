@@ -10,6 +10,7 @@
 #include "app/ProgramFolders.h"
 #include "coordinates/OwnConversion.h"
 #include "files/SiblingPath.h"
+#include "forms/KeptValue.h"
 #include "forms/LogPane.h"
 #include "osgb/MadeUpModel.h"
 #include "osgb/OsgbDataset.h"
@@ -24,6 +25,7 @@
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QTabWidget>
+#include <QTest>
 #include <gtest/gtest.h>
 
 using namespace JqTest;
@@ -45,6 +47,9 @@ const Client Clients[] = {
     {{30.5, 114.2, 510}, {114, 500}, 0, 13},
     {{30.1, 116.4, 25}, {116 + 20 / 60., 0}, -1e-3, 0},
     {{30.6, 114.6, 520}, {114, 500}, 1e-4, -3},
+    // 3 km from the first two
+    {{31.227, 117.3, 45}, {117, 300}, -1e-3, 4},
+    {{30.5, 114.23, 515}, {114, 0}, 5e-4, 8},
 };
 
 enum Program { Pictures, Clouds, Models };
@@ -107,10 +112,7 @@ private:
 
     // What he gets
 
-    static QString parameterFile(std::size_t client)
-    {
-        return QString("客户%1/site.t47").arg(client);
-    }
+    static QString parameterFile(std::size_t client) { return QString("客户%1.t47").arg(client); }
 
     static QByteArray t47(const Client& client)
     {
@@ -278,6 +280,12 @@ private:
         emit line(label).editingFinished();
     }
 
+    RoVuzizUi::KeptValue& mark(const char* label) const
+    {
+        return *line(label).findChild<RoVuzizUi::KeptValue*>();
+    }
+    bool isTakenOver(const char* label) const { return !mark(label).isHidden(); }
+
     void enterData()
     {
         const Job& job = jobs[current];
@@ -298,7 +306,12 @@ private:
     void nextClient(bool interrupted)
     {
         newData(int(pick(std::size(Clients))));
-        if (oneIn(2)) {
+        if (oneIn(3)) {
+            note("没想到 T47 文件");
+            enterData();
+            if (line("T47参数文件：").text().isEmpty() || isTakenOver("T47参数文件："))
+                enterParameters();
+        } else if (oneIn(2)) {
             enterData();
             enterParameters();
         } else {
@@ -308,7 +321,7 @@ private:
         if (interrupted) { // the windows keep some of it
             open(current);
             enterData();
-            if (line("T47参数文件：").text().isEmpty())
+            if (line("T47参数文件：").text().isEmpty() || isTakenOver("T47参数文件："))
                 enterParameters();
         }
         convert();
@@ -329,11 +342,10 @@ private:
     {
         Job& job = jobs[current];
         const int minutes = int(std::lround(job.plane.meridian * 60));
-        const auto text = QString::asprintf("%03d:%02d:00.00000E", minutes / 60, minutes % 60);
-        if (line("原始坐标中央子午线：").text() != text) {
-            note("填写 " + text);
-            line("原始坐标中央子午线：").setText(text);
-        }
+        const auto text = QString::asprintf("%d:%02d", minutes / 60, minutes % 60);
+        note("填写 " + text);
+        line("原始坐标中央子午线：").selectAll();
+        QTest::keyClicks(&line("原始坐标中央子午线："), text);
         job.meridianTyped = true;
     }
 
@@ -344,8 +356,7 @@ private:
         const Job& job = jobs[current];
         const Plane& own = Clients[job.client].plane;
         if (job.plane.meridian != own.meridian || typedFor[current] == job.client ||
-            showsText(page(), "核对原始坐标中央子午线") ||
-            showsText(page(), "填写原始坐标中央子午线")) {
+            isTakenOver("原始坐标中央子午线：") || showsText(page(), "填写原始坐标中央子午线")) {
             typeMeridian();
             typedFor[current] = job.client;
         }
@@ -370,6 +381,7 @@ private:
         run();
         const QString said = log.toPlainText();
         ASSERT_TRUE(said.contains("全部完成") || said.contains("完成转换")) << said.toStdString();
+        EXPECT_FALSE(said.contains("沿用")) << said.toStdString();
         checkResult(job, results);
     }
 

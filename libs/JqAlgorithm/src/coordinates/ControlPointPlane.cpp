@@ -59,17 +59,24 @@ std::optional<double> HeightOfTargetPlane(const std::string& centralMeridianText
     return height;
 }
 
-HeightByScale CompareLengths(const T47CalculationResult& fit,
-                             const std::vector<T47ControlPoint>& points)
+std::optional<MapExtent> PlaceOf(const std::string& centralMeridianText, double height,
+                                 CoordinateKind kind, const std::vector<UCoordinatePoint>& points)
 {
-    constexpr double OtherDatum = 50; // an older one's scale looks like so many metres
-    const double radius = EllipsoidParameters().semiMajorAxis;
-    double length = 0, pointError = 0.03; // metres; a wrong point shows in the residuals
-    for (const T47ControlPoint& point : points)
-        length = std::max(length, std::hypot(point.x - points[0].x, point.y - points[0].y));
-    for (const T47Residual& residual : fit.residuals)
-        pointError = std::max(pointError, std::hypot(residual.dx, residual.dy));
-    return {(fit.parameters.forward.Km - 1) * radius, OtherDatum + pointError / length * radius};
+    T47ParameterSet projection = MakeCgcs2000Set();
+    projection.centralMeridianText = centralMeridianText;
+    projection.projectionHeight = height;
+    std::optional<MapExtent> place;
+    for (const auto& [x, y, z] : points) {
+        const auto at =
+            kind == CoordinateKind::Geodetic
+                ? UCoordinatePoint{x, y, z}
+                : Moved(projection, kind, CoordinateKind::Geodetic, {.B = x, .L = y, .H = z});
+        if (!at)
+            return {};
+        const MapExtent point{at->y, at->y, at->x, at->x};
+        place = place ? place->United(point) : point;
+    }
+    return place;
 }
 
 } // namespace JqAlgorithm

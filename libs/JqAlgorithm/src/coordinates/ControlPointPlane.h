@@ -1,8 +1,7 @@
 #pragma once
 
+#include "MapExtent.h"
 #include "coordinates/T47Records.h"
-
-#include <cmath>
 
 // What control points say about the plane that a window shows beside them. It may be the last
 // site's, which no residual betrays: the fit's scale and shift take it up.
@@ -19,13 +18,9 @@ std::optional<double> HeightOfTargetPlane(const std::string& centralMeridianText
                                           JqDomain::CoordinateKind sourceKind,
                                           const std::vector<JqDomain::T47ControlPoint>& points);
 
-/// How far from the height of its projection the targets' plane is, by the scale of a fit to a
-/// site's own frame. Metres.
-struct HeightByScale {
-    double difference = 0;
-    double error = HUGE_VAL;
-};
-HeightByScale CompareLengths(const JqDomain::T47CalculationResult& fit,
-                             const std::vector<JqDomain::T47ControlPoint>& points);
+/// Where points lie, in degrees, when those on a plane are on this one.
+std::optional<JqDomain::MapExtent> PlaceOf(const std::string& centralMeridianText, double height,
+                                           JqDomain::CoordinateKind kind,
+                                           const std::vector<JqDomain::UCoordinatePoint>& points);
 
 } // namespace JqAlgorithm

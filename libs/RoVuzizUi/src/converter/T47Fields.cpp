@@ -65,7 +65,10 @@ T47ParameterSet ReadUsableSet(const QString& path)
 T47Fields::T47Fields(const Chooser& chooser, std::function<QStringList()> inputs, QObject* parent)
     : QObject(parent), m_key(chooser.key), m_inputs(std::move(inputs)),
       m_file(new PathField(PathField::OpenFile, chooser)), m_t47Meridian(new QLineEdit),
-      m_sourceMeridian(MakeCentralMeridianEdit()), m_plane(new QComboBox), m_missing(new ErrorLabel)
+      m_sourceMeridian(MakeCentralMeridianEdit()), m_plane(new QComboBox),
+      m_missing(new ErrorLabel), m_keptFile(m_kept.add(m_file->edit(), "T47参数文件 %1")),
+      m_keptMeridian(m_kept.add(m_sourceMeridian, "原始坐标中央子午线 %1")),
+      m_keptPlane(m_kept.add(m_plane, "原始坐标所在平面 %1"))
 {
     m_t47Meridian->setReadOnly(true);
     m_t47Meridian->setFocusPolicy(Qt::NoFocus);
@@ -78,11 +81,11 @@ T47Fields::T47Fields(const Chooser& chooser, std::function<QStringList()> inputs
         emit changed();
     });
     connect(m_sourceMeridian, &QLineEdit::textChanged, this, [this] {
-        m_typedBeside = m_readFile;
-        m_convertedInputs.clear();
+        m_followsFile = false;
         updateRows();
     });
     connect(m_plane, &QComboBox::currentIndexChanged, this, &T47Fields::updateRows);
+    connect(&m_kept, &KeptValues::served, this, &T47Fields::keepJob);
     connect(m_file, &PathField::pathChosen, this, &T47Fields::onFileEntered);
     connect(m_file->edit(), &QLineEdit::editingFinished, this, [this] {
         if (m_file->edit()->isModified())
@@ -106,26 +109,33 @@ QString T47Fields::settingsKey(const char* name) const
     return m_key.section('.', 0, 0) + '.' + name;
 }
 
+QList<std::pair<KeptValue*, const char*>> T47Fields::jobKeys() const
+{
+    return {{m_keptFile, "T47Job"}, {m_keptMeridian, "MeridianJob"}, {m_keptPlane, "PlaneJob"}};
+}
+
 void T47Fields::restoreJob()
 {
     m_file->restore(m_key + "Value");
     std::string ignored;
     const bool read =
         !m_file->path().isEmpty() && JqShared::Attempt(&ignored, [this] { readFile(); });
+    readInputs();
+    m_kept.showData(jobData(), false);
     const QSettings store = JqShared::OpenLastDirectorySettings();
     const auto stored = [&](const char* name) { return store.value(settingsKey(name)); };
     if (const QString meridian = stored("SourceMeridian").toString(); !meridian.isEmpty()) {
         m_sourceMeridian->setText(meridian);
-        if (const QVariant beside = stored("SourceMeridianTypedBeside"); beside.isValid()) {
-            m_typedBeside = beside.toString();
-            m_convertedInputs = stored("SourceMeridianInputs").toStringList();
-        } else if (meridian == stored("FollowedMeridian").toString() ||
-                   meridian == fileMeridian()) {
-            m_typedBeside.reset();
-        }
+        m_followsFile =
+            meridian == stored("FollowedMeridian").toString() || meridian == fileMeridian();
     }
     if (read)
         m_plane->setCurrentIndex(m_plane->findText(stored("SourcePlane").toString()));
+    for (const auto& [value, name] : jobKeys()) {
+        const QVariant job = stored(name);
+        value->belongTo({});
+        value->serve(job.isValid() ? JobData::Restored(job) : m_kept.data()); // left beside them
+    }
     m_keepsJob = true;
     updateRows();
 }
@@ -138,11 +148,9 @@ void T47Fields::keepJob() const
     const QString meridian = m_sourceMeridian->text();
     store.setValue(settingsKey("SourceMeridian"), meridian);
     store.setValue(settingsKey("SourcePlane"), m_plane->currentText());
-    store.remove(settingsKey(m_typedBeside ? "FollowedMeridian" : "SourceMeridianTypedBeside"));
-    if (!m_typedBeside)
-        return store.setValue(settingsKey("FollowedMeridian"), meridian);
-    store.setValue(settingsKey("SourceMeridianTypedBeside"), *m_typedBeside);
-    store.setValue(settingsKey("SourceMeridianInputs"), m_convertedInputs);
+    store.setValue(settingsKey("FollowedMeridian"), m_followsFile ? meridian : QString());
+    for (const auto& [value, name] : jobKeys())
+        store.setValue(settingsKey(name), value->job().stored());
 }
 
 const T47ParameterSet& T47Fields::readParameters()
@@ -150,9 +158,12 @@ const T47ParameterSet& T47Fields::readParameters()
     const auto meridians = [this] { return fileMeridian() + m_sourceMeridian->text(); };
     const QString shown = meridians();
     readFile();
-    followFile();
+    if (m_followsFile)
+        showFileMeridian();
     Require(meridians() == shown, "T47 文件的中央子午线已改变，请核对原始坐标中央子午线后再开始");
     RequireNoError(missingDetail());
+    if (const QString sentence = m_kept.takenOver(); !sentence.isEmpty())
+        emit takenOver(sentence);
     return m_parameters;
 }
 
@@ -190,8 +201,12 @@ void T47Fields::onFileEntered()
         emit fileRefused(ToQString(error));
         return;
     }
+    m_kept.renew(m_keptFile);
     const QString before = m_sourceMeridian->text();
-    followFile();
+    const bool isOthers = m_keptMeridian->hasServed() && m_keptMeridian->isTakenOver(m_kept.data());
+    if (m_followsFile || source().centralMeridian == 0 || isOthers)
+        showFileMeridian();
+    updateRows();
     QString report = "已读取T47中央子午线 " + m_t47Meridian->text();
     if (before != m_sourceMeridian->text() && before != UnsetCentralMeridianText)
         report += "，原始坐标中央子午线不再是 " + before;
@@ -205,40 +220,53 @@ QString T47Fields::fileMeridian() const
                     : QString(UnsetCentralMeridianText);
 }
 
-void T47Fields::followFile()
+void T47Fields::showFileMeridian()
 {
-    if (!keepsTypedMeridian()) {
-        m_sourceMeridian->setText(fileMeridian());
-        m_typedBeside.reset();
-    }
-    updateRows();
+    m_sourceMeridian->setText(fileMeridian());
+    m_followsFile = true;
 }
 
-bool T47Fields::keepsTypedMeridian()
+/// Reads only what it hasn't read yet.
+void T47Fields::readInputs()
 {
-    if (!m_typedBeside || source().centralMeridian == 0)
-        return false;
-    if (m_typedBeside == m_readFile)
-        return true;
-    const QStringList inputs = m_inputs();
-    const auto isListed = [&](const QString& path) { return inputs.contains(path); };
-    if (!m_convertedInputs.isEmpty() && std::ranges::none_of(m_convertedInputs, isListed))
-        return false;
-    m_convertedInputs.clear(); // from now on it's this file's
-    return true;
+    QList<Input> listed;
+    for (const QString& path : m_inputs()) {
+        const QDateTime modified = QFileInfo(path).lastModified();
+        if (!modified.isValid())
+            continue; // perhaps still being typed
+        const auto known = std::ranges::find_if(m_listed, [&](const Input& input) {
+            return input.path == path && input.modified == modified;
+        });
+        if (known != m_listed.end()) {
+            listed << *known;
+            continue;
+        }
+        Input& input = listed.emplaceBack(path, modified);
+        (void)JqShared::Attempt(nullptr, [&] { input.extent = m_readExtent(path); });
+    }
+    m_listed = std::move(listed);
 }
 
-void T47Fields::noteConverted()
+JobData T47Fields::jobData(const QString& onlyInput) const
 {
-    const auto before = std::pair(m_typedBeside, m_convertedInputs);
-    if (m_sourceMeridian->text() == fileMeridian())
-        m_typedBeside.reset();
-    if (m_typedBeside) {
-        m_typedBeside = m_readFile;
-        m_convertedInputs = m_inputs();
-    }
-    if (before != std::pair(m_typedBeside, m_convertedInputs))
-        updateRows(); // not after each file of a large batch: it saves the settings
+    const auto [meridian, plane, isConfirmed] = source();
+    const double height = plane == SourcePlane::OfSet ? m_parameters.projectionHeight : 0;
+    JobData data;
+    for (const auto& [path, modified, extent] : m_listed)
+        if (extent && (onlyInput.isEmpty() || path == onlyInput))
+            data.add(JobData::OfFile(path, JqAlgorithm::PlaceOnPlane(*extent, meridian, height)));
+    return data;
+}
+
+void T47Fields::showData()
+{
+    readInputs();
+    m_kept.showData(jobData());
+}
+
+void T47Fields::noteConverted(const QString& input)
+{
+    m_kept.noteResult(jobData(input));
 }
 
 SourceCoordinates T47Fields::source() const
@@ -257,15 +285,6 @@ std::string T47Fields::missingDetail() const
     return m_parameters.IsUsable() ? JqAlgorithm::MissingSourceDetail(m_parameters, source()) : "";
 }
 
-/// Whether it was typed for another T47 file, perhaps, and matters.
-bool T47Fields::isMeridianDoubtful() const
-{
-    const bool isNeeded =
-        !JqAlgorithm::MissingSourceDetail(m_parameters, {.plane = source().plane}).empty();
-    return isNeeded && m_typedBeside && !m_typedBeside->isEmpty() && m_typedBeside != m_readFile &&
-           m_sourceMeridian->text() != fileMeridian();
-}
-
 bool T47Fields::isComplete() const
 {
     return !m_file->path().isEmpty() && m_parameters.IsUsable() && missingDetail().empty();
@@ -280,10 +299,11 @@ void T47Fields::updateRows()
         m_form->setRowVisible(m_plane, asksForPlane);
     if (const std::string missing = missingDetail(); !missing.empty())
         m_missing->showError(ToQString(missing));
-    else if (isMeridianDoubtful())
-        m_missing->showError("请核对原始坐标中央子午线：它是选这个 T47 文件之前填写的");
     else
         m_missing->hide();
+    m_kept.correctData(jobData()); // the meridian tells where they lie
+    m_kept.setUsed(QList{m_keptFile} + QList<KeptValue*>(!m_followsFile, m_keptMeridian) +
+                   QList<KeptValue*>(asksForPlane, m_keptPlane));
     keepJob();
     emit changed();
 }

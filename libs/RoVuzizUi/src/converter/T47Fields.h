@@ -2,7 +2,10 @@
 
 #include "coordinates/SourceCoordinates.h"
 #include "coordinates/T47Records.h"
+#include "forms/KeptValues.h"
 #include "forms/PathField.h"
+
+#include <QDateTime>
 
 class QComboBox;
 class QFormLayout;
@@ -14,15 +17,17 @@ class ErrorLabel;
 /// The rows that every converter has for its T47 file and for what the user must say of the data:
 /// their meridian, and their plane where the meridians leave it open.
 ///
-/// The meridian is the T47 file's own until the user types one, which serves that job: once other
-/// data are listed than those converted with it, another T47 file brings its own again. A file that
-/// comes earlier may be the one for which he typed: the meridian stays, and a red line names it.
-/// The plane is asked anew for every file.
+/// The meridian is the T47 file's own until the user types one. That gives way to another T47 file
+/// only when it is left over from other data. The plane is asked anew for every file.
 class T47Fields : public QObject {
     Q_OBJECT
 public:
     /// `inputs` tells which data the window lists.
     T47Fields(const Chooser& chooser, std::function<QStringList()> inputs, QObject* parent);
+
+    /// Gives the extent of an input on its plane; throws when it has none.
+    using ExtentReader = std::function<JqDomain::MapExtent(const QString& input)>;
+    void setExtentReader(ExtentReader reader) { m_readExtent = std::move(reader); }
 
     /// The window's form then owns the widgets.
     void addRowsTo(QFormLayout* form);
@@ -39,13 +44,17 @@ public:
     /// A usable file has been read, and nothing is missing.
     bool isComplete() const;
 
-    /// The listed data, or some of them, were converted with what the fields say.
-    void noteConverted();
+    /// This input was converted with what the fields say.
+    void noteConverted(const QString& input);
+    /// The window lists other data.
+    void showData();
 
     void setEnabled(bool enabled);
 
 signals:
     void changed();
+    /// A conversion begins with what belongs to another job; a sentence for the log.
+    void takenOver(const QString& sentence);
     /// After the user picked a file or typed its path, with a line for the log.
     void fileRead(const QString& report);
     void fileRefused(const QString& reason);
@@ -54,16 +63,24 @@ private:
     void readFile();
     void onFileEntered();
     QString fileMeridian() const;
-    void followFile();
-    bool keepsTypedMeridian();
+    void showFileMeridian();
+    void readInputs();
+    JobData jobData(const QString& onlyInput = {}) const;
+    QList<std::pair<KeptValue*, const char*>> jobKeys() const;
     void updateRows();
     void keepJob() const;
     std::string missingDetail() const;
-    bool isMeridianDoubtful() const;
     QString settingsKey(const char* name) const;
 
     QString m_key;
     std::function<QStringList()> m_inputs;
+    ExtentReader m_readExtent;
+    struct Input {
+        QString path;
+        QDateTime modified;
+        std::optional<JqDomain::MapExtent> extent; ///< unless it has none
+    };
+    QList<Input> m_listed;
     PathField* m_file;
     QLineEdit* m_t47Meridian;
     QLineEdit* m_sourceMeridian;
@@ -73,10 +90,9 @@ private:
     JqDomain::T47ParameterSet m_parameters;
     QString m_readFile; // the last that was usable
     bool m_keepsJob = false;
-
-    /// The T47 file beside which the user typed the source meridian; null while it's the file's.
-    std::optional<QString> m_typedBeside;
-    QStringList m_convertedInputs; ///< with the typed meridian
+    KeptValues m_kept;
+    KeptValue *m_keptFile, *m_keptMeridian, *m_keptPlane;
+    bool m_followsFile = true; ///< the source meridian does
 };
 
 } // namespace RoVuzizUi

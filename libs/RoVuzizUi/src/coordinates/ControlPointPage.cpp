@@ -4,7 +4,7 @@
 #include "coordinates/ControlPointPlane.h"
 #include "coordinates/CoordinateCells.h"
 #include "coordinates/CoordinateTransformWorkflow.h"
-#include "coordinates/LeftOverPlane.h"
+#include "coordinates/DataPlace.h"
 #include "coordinates/LegacyT47ParameterAlgorithm.h"
 #include "coordinates/MeridianOfEasting.h"
 #include "coordinates/ParameterSummary.h"
@@ -28,33 +28,24 @@ using namespace JqAlgorithm;
 
 namespace {
 
-/// One that is set stays when its plane has the known coordinates: many cities have their own. The
-/// coordinates of a site's own frame don't tell; there one that belongs to it stays.
-void SuggestMeridian(const CoordinateContext& context, const TextRow& pair, bool isTheirs)
+/// Known coordinates tell their plane's meridian: the one that is set, since many cities have their
+/// own, or that of a zone. Those of a site's own frame don't; there one that is set stays.
+void SuggestMeridian(ParameterPanel& panel, const TextRow& pair)
 {
-    constexpr double HalfZone = 1.5;
-    auto& [panel, log] = context;
     const auto source = ReadPoint(pair, 1, {.heightOptional = true});
     const auto [latitude, longitude, height] = source.point;
     // An empty row is none, and plane coordinates read as degrees too.
     if (!source || std::abs(latitude) > 90 || longitude < 0 || longitude > 180)
         return;
     const double easting = ReadPoint(pair, 4, panel.notation(ParameterPanel::Target)).point.y;
-    const std::string before = panel.centralMeridianText();
     double meridian = 0;
-    const bool isSet = JqShared::IsValidCentralMeridianText(before) &&
-                       JqShared::ReadCentralMeridian(before, meridian);
+    const bool isSet = JqShared::IsValidCentralMeridianText(panel.centralMeridianText()) &&
+                       JqShared::ReadCentralMeridian(panel.centralMeridianText(), meridian);
     const auto known = isSet ? MeridianOfKnownEasting(latitude, longitude, easting, meridian)
                              : MeridianOfEasting(latitude, longitude, easting);
-    if (isSet &&
-        (known == meridian || (isTheirs && !known && std::abs(longitude - meridian) <= HalfZone)))
-        return;
-    const std::string suggested =
-        JqShared::FormatDmsAngle(known.value_or(NearestThreeDegreeCentralMeridian(longitude)), 'E');
-    panel.setCentralMeridianText(suggested);
-    if (isSet && !known && suggested != before)
-        log.appendError(QString("中央子午线已由 %1 改为 %2，请核对")
-                            .arg(ToQString(before), ToQString(suggested)));
+    if (known || !isSet)
+        panel.setCentralMeridianText(JqShared::FormatDmsAngle(
+            known.value_or(NearestThreeDegreeCentralMeridian(longitude)), 'E'));
 }
 
 T47SourceForm SourceFormOf(CoordinateKind kind, const std::vector<T47ControlPoint>& points)
@@ -179,8 +170,13 @@ bool ControlPointPage::importControlPointPairs()
     }
     JqShared::FollowInput(path, "T47ParameterSave");
     showPairs(pairs.rows);
-    m_newFile = seven ? QString() : path;
+    m_hasNewPoints = true;
+    m_file = path;
+    const auto points = collectControlPoints().points;
+    const JobData present = dataOf(points);
+    panel.showData(present, ParameterPanel::Fit);
     suggestMeridian();
+    settlePlane(points, present);
     log.appendLog(QString("控制点对已导入：%1").arg(path));
     if (pairs.skipped > 0)
         log.appendError(QString("已跳过 %1 行无法读取的数据").arg(pairs.skipped));
@@ -196,27 +192,9 @@ bool ControlPointPage::importControlPointPairs()
 void ControlPointPage::suggestMeridian()
 {
     const auto& panel = m_context.panel;
-    if (m_newFile.isEmpty() || m_table->rowCount() == 0 ||
-        panel.method() == T47CalculationMethod::SevenParameter ||
-        panel.kind(ParameterPanel::Source) != CoordinateKind::Geodetic)
-        return;
-    const QString file = std::exchange(m_newFile, {});
-    SuggestMeridian(m_context, m_table->texts(0, Name, Residuals - Name), hasMeridianOf(file));
-    m_importedFile = file;
-    m_importedMeridian = panel.centralMeridianText();
-}
-
-/// Whether the meridian was typed for the points of that file, which the table shows, or came with
-/// their set: not with another set, nor before another file.
-bool ControlPointPage::hasMeridianOf(const QString& file) const
-{
-    const auto& panel = m_context.panel;
-    const auto& [set, plane] = panel.lastAdopted();
-    const std::string shown = panel.centralMeridianText();
-    if (shown == plane.centralMeridianText)
-        return LeadsToTarget(set, panel.kind(ParameterPanel::Source),
-                             panel.kind(ParameterPanel::Target), collectControlPoints().points);
-    return file == m_importedFile || shown != m_importedMeridian;
+    if (m_table->rowCount() > 0 && panel.kind(ParameterPanel::Source) == CoordinateKind::Geodetic &&
+        std::exchange(m_hasNewPoints, false))
+        SuggestMeridian(m_context.panel, m_table->texts(0, Name, Residuals - Name));
 }
 
 void ControlPointPage::showPairs(const TextRows& pairs)
@@ -299,22 +277,71 @@ void ControlPointPage::calculateT47Parameters()
         return refuse(
             "计算失败",
             QString("T47 参数计算失败：%1").arg(ToQString(ExplainT47Failure(result.message))));
-    const KnownParameters before = panel.lastAdopted();
-    panel.adoptParameters(result.parameters);
+    const JobData present = dataOf(collected.points);
+    const bool stretches = panel.method() == T47CalculationMethod::FourParameter &&
+                           StretchesLengths(result.parameters.forward);
+    if (panel.method() != T47CalculationMethod::Standard2000 && !stretches)
+        noteFit(collected.points, present);
+    panel.adoptParameters(result.parameters, present);
     for (std::size_t i = 0; i < result.residuals.size(); ++i) {
         const auto& residual = result.residuals[i];
         m_table->setTexts(
             collected.rows.at(i), Residuals,
             FormatPoint({residual.dx, residual.dy, residual.dh}, CoordinateKind::Plane));
     }
-    m_context.log.appendLog("T47 参数计算已执行：" + ToQString(result.message));
-    if (const auto& fit = result.parameters.forward;
-        panel.method() == T47CalculationMethod::FourParameter && StretchesLengths(fit))
+    m_context.log.appendLog("T47 参数计算已执行：" + ToQString(result.message) + panel.planeNote());
+    if (stretches)
         m_context.log.appendError(
             QString("比例因子 K=%1 与 1 相差过大，请核对控制点的点名、坐标列和角度写法")
-                .arg(FixedText(fit.Km, 6)));
-    else if (panel.method() != T47CalculationMethod::Standard2000)
-        NameLeftOverPlane(m_context, before, collected.points, result);
+                .arg(FixedText(result.parameters.forward.Km, 6)));
+}
+
+/// Their own metres tell where the targets are; degrees would need the meridian that is in doubt.
+JobData ControlPointPage::dataOf(const std::vector<T47ControlPoint>& points) const
+{
+    const auto& panel = m_context.panel;
+    std::vector<UCoordinatePoint> sources, targets;
+    for (const auto& point : points) {
+        sources.push_back({point.B, point.L, point.H});
+        targets.push_back({point.x, point.y, point.h});
+    }
+    JobData job = panel.dataOf(m_file, sources);
+    const auto place = PlaceOfPoints(targets, panel.kind(ParameterPanel::Target), 0, 0);
+    for (auto& source : job.places)
+        if (!source.metres)
+            source.metres = place.metres;
+    return job;
+}
+
+/// The points may say themselves whether the panel's plane is theirs: no residual does. Gives the
+/// height on which they lie when it is another.
+std::optional<double> ControlPointPage::settlePlane(const std::vector<T47ControlPoint>& points,
+                                                    const JobData& present)
+{
+    auto& panel = m_context.panel;
+    const auto source = panel.kind(ParameterPanel::Source);
+    const auto target = panel.kind(ParameterPanel::Target);
+    std::optional<double> known;
+    if (source != CoordinateKind::Plane && target == CoordinateKind::Plane)
+        known = HeightOfTargetPlane(panel.centralMeridianText(), source, points);
+    const double difference = known ? std::abs(*known - panel.projectionHeight()) : HUGE_VAL;
+    const auto& [set, plane] = panel.lastAdopted();
+    const bool isOfSet = panel.shownPlane() == plane;
+    if (difference < 10 || (isOfSet && LeadsToTarget(set, source, target, points)))
+        panel.confirmPlane(present);
+    // Points move by half as much. A phone's or a free network's position may be off.
+    return difference > 60 ? known : std::nullopt;
+}
+
+void ControlPointPage::noteFit(const std::vector<T47ControlPoint>& points, const JobData& present)
+{
+    auto& [panel, log] = m_context;
+    if (const auto height = settlePlane(points, present))
+        log.appendError(QString("投影面高是 %1 m，而控制点的目标坐标约在 %2 m 的投影面上，请核对")
+                            .arg(std::round(panel.projectionHeight()))
+                            .arg(std::round(*height) + 0.0));
+    else
+        panel.noteResult(present, ParameterPanel::Fit);
 }
 
 bool ControlPointPage::isFitOutdated() const

@@ -15,6 +15,8 @@ public:
 
     PointTable& table() const { return *m_table; }
     bool hasNamedPoint() const;
+    /// Of the enabled points.
+    JobData jobData() const { return dataOf(collectControlPoints().points); }
 
     /// Takes the check boxes out of the first column, so that another mode can use it. They come
     /// back unticked.
@@ -39,19 +41,21 @@ private:
     bool isChecked(int row) const;
     void setChecked(int firstRow, bool checked);
     void suggestMeridian();
-    bool hasMeridianOf(const QString& file) const;
     void showPairs(const JqDomain::TextRows& pairs);
     JqDomain::TextRows enabledPoints() const;
     Collected collectControlPoints() const;
     JqDomain::T47CalculationRequest makeRequest(const Collected& collected) const;
+    JobData dataOf(const std::vector<JqDomain::T47ControlPoint>& points) const;
+    std::optional<double> settlePlane(const std::vector<JqDomain::T47ControlPoint>& points,
+                                      const JobData& present);
+    void noteFit(const std::vector<JqDomain::T47ControlPoint>& points, const JobData& present);
     void refuse(const QString& title, const QString& message);
 
     CoordinateContext m_context;
     PointTable* m_table;
     bool m_checkBoxesShown = true;
-    QString m_newFile; ///< whose points may still ask for another meridian
-    QString m_importedFile;
-    std::string m_importedMeridian;   ///< as suggested then
+    QString m_file;                   ///< the points'
+    bool m_hasNewPoints = false;      ///< they may still bring their meridian
     JqDomain::TextRows m_pointsOfSet; ///< the enabled ones that it is used for
 };
 

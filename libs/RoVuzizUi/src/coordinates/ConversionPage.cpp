@@ -28,28 +28,6 @@ namespace {
 /// With a wrong meridian every row of a large table fails for the same reason.
 constexpr std::size_t MostFaultsLogged = 100;
 
-/// The last site's meridian, which the panel still shows, projects the next site's points too.
-void WarnOfFarMeridian(const CoordinateContext& context, const TextRow& firstPoint)
-{
-    const auto& panel = context.panel;
-    const auto point = ReadPoint(firstPoint, 1, panel.notation(ParameterPanel::Source));
-    double meridian = 0;
-    if (!point || panel.kind(ParameterPanel::Source) != CoordinateKind::Geodetic ||
-        panel.kind(ParameterPanel::Target) != CoordinateKind::Plane ||
-        !JqShared::IsValidCentralMeridianText(panel.centralMeridianText()) ||
-        !JqShared::ReadCentralMeridian(panel.centralMeridianText(), meridian))
-        return;
-    // Half a degree into the next zone, but a fit on 111°, 117°, … can be that of a zone of 6°.
-    const bool isWide =
-        panel.method() != T47CalculationMethod::Standard2000 && std::fmod(meridian, 6) == 3;
-    const int farthest = isWide ? 3 : 2;
-    if (std::abs(point.point.y - meridian) > farthest)
-        context.log.appendError(
-            QString("计算点在经度 %1° 附近，离中央子午线 %2 超过 %3°，请核对")
-                .arg(FixedText(point.point.y, 1), ToQString(panel.centralMeridianText()))
-                .arg(farthest));
-}
-
 } // namespace
 
 ConversionPage::ConversionPage(const CoordinateContext& context, QWidget* parent)
@@ -142,6 +120,8 @@ bool ConversionPage::importCalculationPoints()
     if (seven)
         log.appendLog(panel.detectKind(ParameterPanel::Source, file.cells, 1));
     m_table->setRows(points.rows);
+    m_file = path;
+    panel.showData(jobData(), ParameterPanel::Conversion);
     log.appendLog(QString("计算点已导入：%1").arg(path));
     if (points.skipped > 0)
         log.appendError(QString("已跳过 %1 行无法读取的数据").arg(points.skipped));
@@ -183,6 +163,8 @@ std::optional<ConversionPage::Outcome> ConversionPage::convertRows(const PointNo
     }
     m_showsInverse = inverse;
     refreshHeaders();
+    if (outcome.converted > 0)
+        panel.noteResult(jobData(), ParameterPanel::Conversion);
     return outcome;
 }
 
@@ -199,13 +181,23 @@ void ConversionPage::convertBatch(bool inverse)
                             .arg(ToQString(ExplainT47Failure(faults[i].message))));
     if (faults.size() > MostFaultsLogged)
         log.appendError(QString("另有 %1 行转换失败").arg(faults.size() - MostFaultsLogged));
-    if (converted > 0 && !inverse)
-        WarnOfFarMeridian(m_context, m_table->texts(0, Name, Result));
     if (inverse)
         log.appendLog(
-            QString("批量坐标反算已执行，处理 %1 行（%2）").arg(converted).arg(panel.kindNames()));
+            QString("批量坐标反算已执行，处理 %1 行（%2）").arg(converted).arg(panel.kindNames()) +
+            panel.planeNote());
     else
-        log.appendLog(QString("批量坐标计算已执行，处理 %1 行").arg(converted));
+        log.appendLog(QString("批量坐标计算已执行，处理 %1 行").arg(converted) + panel.planeNote());
+}
+
+JobData ConversionPage::jobData() const
+{
+    const auto& panel = m_context.panel;
+    std::vector<UCoordinatePoint> points;
+    for (int row = 0; row < m_table->rowCount(); ++row)
+        if (const auto read = ReadPoint(m_table->texts(row, 0, Result), Source,
+                                        panel.notation(ParameterPanel::Source)))
+            points.push_back(read.point);
+    return panel.dataOf(m_file, points);
 }
 
 QList<int> ConversionPage::savedColumns() const

@@ -44,6 +44,7 @@ public:
                                        JqDomain::AngleStyle style, bool inverse);
 
 private:
+    JobData jobData() const;
     QList<int> savedColumns() const;
     JqDomain::TextRows savedRows() const;
 
@@ -53,6 +54,7 @@ private:
     QRadioButton* m_customOrder;
     QComboBox* m_exportAngleFormatCombo;
     QHBoxLayout* m_options;
+    QString m_file; ///< the points'
     bool m_showsInverse = false;
 };
 

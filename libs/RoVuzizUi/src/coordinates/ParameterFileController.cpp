@@ -1,6 +1,7 @@
 #include "coordinates/ParameterFileController.h"
 
 #include "Errors.h"
+#include "app/LastDirectory.h"
 #include "app/ProgramFolders.h"
 #include "coordinates/ParameterSummary.h"
 #include "coordinates/T47ParameterWorkflow.h"
@@ -18,6 +19,7 @@ using namespace JqDomain;
 namespace {
 
 constexpr char T47Filter[] = "T47 参数文件 (*.T47);;所有文件 (*.*)";
+constexpr char JobKey[] = "ConversionParameter.Job";
 
 } // namespace
 
@@ -36,7 +38,8 @@ void ParameterFileController::loadDefaultParameters()
     const auto loaded = JqWorkflow::T47ParameterWorkflow::LoadParameterFile(ToUtf8StdString(path));
     if (!loaded.success)
         return log.appendError(ToQString(loaded.message) + "：" + path);
-    panel.adoptParameters(loaded.parameters);
+    panel.adoptFile(path, loaded.parameters,
+                    JobData::Restored(JqShared::OpenLastDirectorySettings().value(JobKey)));
     panel.noteProjectParameters();
     noteStored();
     log.appendLog(QString("已读取当前工程默认 T47 参数文件：%1").arg(path));
@@ -58,7 +61,7 @@ void ParameterFileController::importT47Parameters()
         panel.resetParameters(); // half a set must not convert anything
         return log.appendError(ToQString(loaded.message));
     }
-    panel.adoptParameters(loaded.parameters);
+    panel.adoptFile(path, loaded.parameters);
     noteStored();
     if (loaded.parameters.model == ConversionModel::SevenParameter)
         log.appendLog(ToQString(loaded.message));
@@ -74,8 +77,15 @@ void ParameterFileController::applyParametersToProject()
     }
     m_context.panel.setParameterFile(path);
     m_context.panel.noteProjectParameters();
+    rememberJob();
     noteStored();
     m_context.log.appendLog(QString("已将当前 T47 参数应用到本项目：%1").arg(path));
+}
+
+void ParameterFileController::rememberJob() const
+{
+    if (const auto& panel = m_context.panel; panel.showsProjectSet())
+        JqShared::OpenLastDirectorySettings().setValue(JobKey, panel.jobOfSet().stored());
 }
 
 void ParameterFileController::saveParametersAs()

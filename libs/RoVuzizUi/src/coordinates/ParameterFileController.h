@@ -18,6 +18,8 @@ public:
     void applyParametersToProject();
     void saveParametersAs();
 
+    /// Keeps for the next start whose the project's set is.
+    void rememberJob() const;
     /// Whether the panel's set was read from a file or written to one.
     bool hasStoredParameters() const;
 

@@ -1,9 +1,11 @@
 #include "coordinates/ParameterPanel.h"
 
 #include "coordinates/CoordinateCells.h"
+#include "coordinates/DataPlace.h"
 #include "coordinates/ParameterSummary.h"
 #include "coordinates/T47Transformer.h"
 #include "forms/CentralMeridianEdit.h"
+#include "forms/KeptValues.h"
 #include "forms/Layouts.h"
 #include "gnss/imports/NetworkImport.h"
 #include "text/AngleText.h"
@@ -13,6 +15,7 @@
 #include <QButtonGroup>
 #include <QComboBox>
 #include <QDoubleValidator>
+#include <QFileInfo>
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QRadioButton>
@@ -81,6 +84,12 @@ struct ParameterPanel::Impl {
     QComboBox* heightFitCombo = new QComboBox;
     QPlainTextEdit* parameterResultText = new QPlainTextEdit;
     QButtonGroup kindRadios[2];
+    KeptValues kept;
+    KeptValue* set =
+        kept.add(parameterFileEdit, "转换参数", [this] { return parameterFileEdit->text(); });
+    KeptValue* meridian = kept.add(centralMeridianEdit, "中央子午线 %1");
+    KeptValue* height = kept.add(projectionHeightEdit, "投影面高 %1 m");
+    Purpose purpose = Conversion; ///< of the data that the panel knows
 
     KnownParameters known;
     KnownParameters lastAdopted; ///< outlives `known`
@@ -101,6 +110,8 @@ struct ParameterPanel::Impl {
                 .source = CoordinateKind(kindRadios[Source].checkedId()),
                 .target = CoordinateKind(kindRadios[Target].checkedId())};
     }
+    bool takesShownPlane() const;
+    QList<KeptValue*> usedValues() const;
     ParameterAnswer answerFor(const ShownConversion& conversion) const
     {
         return withheld.isEmpty() ? ParametersFor(conversion, known)
@@ -147,6 +158,7 @@ ParameterPanel::ParameterPanel(QWidget* parent) : QWidget(parent), m(std::make_u
         connect(box, &QComboBox::currentIndexChanged, this, &ParameterPanel::refresh);
     for (auto* edit : {m->centralMeridianEdit, m->projectionHeightEdit})
         connect(edit, &QLineEdit::textChanged, this, &ParameterPanel::onPlaneEdited);
+    connect(&m->kept, &KeptValues::served, this, &ParameterPanel::jobChanged);
     for (auto& radios : m->kindRadios)
         connect(&radios, &QButtonGroup::idToggled, this, &ParameterPanel::refresh);
     refresh();
@@ -182,13 +194,26 @@ bool ParameterPanel::parametersPending() const
     return m->answer && m->answer.set != m->projectSet;
 }
 
+bool ParameterPanel::showsProjectSet() const
+{
+    return m->lastAdopted.set == m->projectSet;
+}
+
 void ParameterPanel::noteProjectParameters()
 {
     m->projectSet = m->answer ? m->answer.set : m->known.set;
     emit stateChanged();
 }
 
-void ParameterPanel::adoptParameters(const T47ParameterSet& set)
+void ParameterPanel::adoptFile(const QString& path, const T47ParameterSet& set, const JobData& job)
+{
+    setParameterFile(path);
+    adoptParameters(set, job);
+    for (KeptValue* value : {m->meridian, m->height})
+        value->belongTo(job.isKnown() ? job : JobData{.name = QFileInfo(path).fileName()});
+}
+
+void ParameterPanel::adoptParameters(const T47ParameterSet& set, const JobData& job)
 {
     m->filling = true;
     m->modelCombo->setCurrentIndex(ModelIndexOf(set));
@@ -196,9 +221,13 @@ void ParameterPanel::adoptParameters(const T47ParameterSet& set)
     // The field's mask takes only the complete text, and files also have shorter ones.
     if (double degrees = 0;
         HasCentralMeridian(set) && JqShared::ReadCentralMeridian(set.centralMeridianText, degrees))
-        setCentralMeridianText(JqShared::FormatDmsAngle(std::abs(degrees), 'E'));
-    setProjectionHeight(set.projectionHeight);
+        m->centralMeridianEdit->setText(
+            ToQString(JqShared::FormatDmsAngle(std::abs(degrees), 'E')));
+    m->projectionHeightEdit->setText(FixedText(set.projectionHeight, 4));
     m->filling = false;
+    m->kept.renew(m->set);
+    if (job.isKnown())
+        m->set->belongTo(job);
     m->known = m->lastAdopted = {set, m->readFields().plane};
     emit parametersAdopted();
     emit parametersChanged();
@@ -245,6 +274,11 @@ int ParameterPanel::heightFittingType() const
     return m->heightFitCombo->currentIndex();
 }
 
+ShownPlane ParameterPanel::shownPlane() const
+{
+    return m->readFields().plane;
+}
+
 std::string ParameterPanel::centralMeridianText() const
 {
     return ToUtf8StdString(m->centralMeridianEdit->text().trimmed());
@@ -253,6 +287,7 @@ std::string ParameterPanel::centralMeridianText() const
 void ParameterPanel::setCentralMeridianText(const std::string& text)
 {
     m->centralMeridianEdit->setText(ToQString(text));
+    m->meridian->serve(m->kept.data());
 }
 
 double ParameterPanel::projectionHeight() const
@@ -263,6 +298,76 @@ double ParameterPanel::projectionHeight() const
 void ParameterPanel::setProjectionHeight(double height)
 {
     m->projectionHeightEdit->setText(FixedText(height, 4));
+    m->height->serve(m->kept.data());
+}
+
+JobData ParameterPanel::dataOf(const QString& file,
+                               const std::vector<UCoordinatePoint>& points) const
+{
+    double meridian = 0;
+    if (JqShared::IsValidCentralMeridianText(centralMeridianText()))
+        JqShared::ReadCentralMeridian(centralMeridianText(), meridian);
+    JobData job =
+        JobData::OfFile(file, PlaceOfPoints(points, kind(Source), meridian, projectionHeight()));
+    if (file.isEmpty())
+        job.name = "录入的点";
+    return job;
+}
+
+/// A fit and the plain projection do, and so does a set without a meridian. Any other brings its
+/// own.
+bool ParameterPanel::Impl::takesShownPlane() const
+{
+    return purpose == Fit || ((shown.method == T47CalculationMethod::Standard2000 ||
+                               !HasCentralMeridian(lastAdopted.set)) &&
+                              NeedsProjection(answer.set, shown.source, shown.target));
+}
+
+QList<KeptValue*> ParameterPanel::Impl::usedValues() const
+{
+    QList<KeptValue*> used;
+    if (purpose == Conversion && shown.method != T47CalculationMethod::Standard2000)
+        used << set;
+    if (takesShownPlane())
+        used << meridian << height;
+    return used;
+}
+
+QString ParameterPanel::planeNote() const
+{
+    return m->takesShownPlane()
+               ? QString("（%1，%2）").arg(m->meridian->description(), m->height->description())
+               : "";
+}
+
+void ParameterPanel::showData(const JobData& present, Purpose purpose)
+{
+    m->purpose = purpose;
+    m->kept.setUsed(m->usedValues());
+    m->kept.showData(present);
+}
+
+void ParameterPanel::noteResult(const JobData& present, Purpose purpose)
+{
+    m->purpose = purpose;
+    m->kept.setUsed(m->usedValues());
+    m->kept.correctData(present);
+    if (const QString sentence = m->kept.takenOver(); !sentence.isEmpty())
+        emit takenOver(sentence);
+    m->kept.noteResult(present);
+    if (purpose == Conversion && !m->set->isTakenOver(present))
+        confirmPlane(present);
+}
+
+void ParameterPanel::confirmPlane(const JobData& present)
+{
+    m->meridian->serve(present);
+    m->height->serve(present);
+}
+
+const JobData& ParameterPanel::jobOfSet() const
+{
+    return m->set->job();
 }
 
 CoordinateKind ParameterPanel::kind(Side side) const
@@ -279,7 +384,7 @@ QStringList ParameterPanel::resultCaptions(bool inverse) const
 {
     QStringList captions = CoordinateCaptions(kind(Target));
     const auto& set = m->answer.set;
-    if (m->answer && set.model == ConversionModel::FourParameter && !ChangesHeights(set) &&
+    if (m->answer && (IsGeocentricModel(set) || !ChangesHeights(set)) &&
         kind(Source) != CoordinateKind::Plane && kind(Target) == CoordinateKind::Plane)
         captions.back() = JqIO::Gnss::EllipsoidalHeightColumn;
     if (inverse) {
@@ -339,6 +444,7 @@ void ParameterPanel::refresh()
         m->answer = std::move(answer);
         if (!sameAnswer)
             showResultText(m->summary());
+        m->kept.setUsed(m->usedValues());
         emit conversionChanged();
     }
     emit stateChanged();

@@ -104,7 +104,9 @@ void SinglePointPage::convertSinglePoint(bool inverse, AngleStyle style)
         m_outputs[i].edit->setText(ToQString(texts[i]));
     m_showsInverse = inverse;
     refreshHeaders();
-    log.appendLog((inverse ? "单点坐标反算已执行：" : "单点坐标计算已执行：") + panel.kindNames());
+    panel.noteResult(panel.dataOf({}, {input.point}), ParameterPanel::Conversion);
+    log.appendLog((inverse ? "单点坐标反算已执行：" : "单点坐标计算已执行：") + panel.kindNames() +
+                  panel.planeNote());
 }
 
 } // namespace RoVuzizUi

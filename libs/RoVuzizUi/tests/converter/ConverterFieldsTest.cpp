@@ -81,6 +81,12 @@ protected:
         window = std::make_unique<QWidget>();
         fields = new T47Fields(
             {.key = "Test.T47File"}, [this] { return inputs; }, window.get());
+        fields->setExtentReader([](const QString& path) {
+            const double east = path.endsWith("甲.tif")   ? 410000
+                                : path.endsWith("乙.tif") ? 420000
+                                                          : 430000;
+            return JqDomain::MapExtent{east, east + 100, 3400000, 3400100};
+        });
         auto* form = new QFormLayout;
         fields->addRowsTo(form);
         window->setLayout(form);
@@ -93,7 +99,7 @@ protected:
                                               meridian + "\"\n" + more));
         pressBeside(*window, "T47参数文件：");
     }
-    bool namesMeridian() const { return showsText(*window, "请核对原始坐标中央子午线"); }
+    bool marksMeridian() { return !source().findChild<KeptValue*>()->isHidden(); }
     QLineEdit& source() { return *editor<QLineEdit>(*window, "原始坐标中央子午线："); }
     QComboBox& plane() { return *editor<QComboBox>(*window, "原始坐标所在平面："); }
 
@@ -101,7 +107,7 @@ protected:
     ModalAnswers answers;
     std::unique_ptr<QWidget> window;
     T47Fields* fields = nullptr;
-    QStringList inputs{"/甲/dom.tif"};
+    QStringList inputs{folder.write("甲.tif", "")};
 };
 
 } // namespace
@@ -127,38 +133,45 @@ TEST_F(T47FieldsTest, ATypedMeridianServesItsJobAndNoOther)
     for (const bool restarts : {false, true}) {
         SCOPED_TRACE(restarts);
         JqShared::OpenLastDirectorySettings().clear();
-        inputs = {"/甲/dom.tif"};
+        inputs = {folder.path("甲.tif")};
         open();
         const auto rest = [&] { restarts ? open() : void(); };
+        const auto list = [&](const QStringList& names) {
+            inputs.clear();
+            for (const QString& name : names)
+                inputs << folder.write(name, "");
+            fields->showData();
+        };
         source().setText("120:00:00.00000E"); // before anything else
         chooseSet("117:00:00.00000E", {}, "甲.t47");
         EXPECT_EQ(fields->source().centralMeridian, 120);
-        EXPECT_FALSE(namesMeridian()) << "it can only be meant for this file";
-        fields->noteConverted();
+        fields->noteConverted(inputs[0]);
         rest();
         chooseSet("117:30:00.00000E", {}, "甲改.t47"); // the same data once more
         EXPECT_EQ(fields->source().centralMeridian, 120);
-        EXPECT_TRUE(namesMeridian());
-        fields->noteConverted();
-        EXPECT_FALSE(namesMeridian());
+        EXPECT_FALSE(marksMeridian());
+        fields->noteConverted(inputs[0]);
 
-        inputs = {"/乙/dom.tif"};
         rest();
+        list({"甲.tif", "乙.tif"}); // one job's and another's
+        EXPECT_TRUE(marksMeridian());
+        list({"乙.tif"});
+        EXPECT_TRUE(marksMeridian());
         chooseSet("114:00:00.00000E", {}, "乙.t47");
         EXPECT_EQ(fields->source().centralMeridian, 114) << "the last client's";
+        EXPECT_FALSE(marksMeridian());
+        fields->noteConverted(inputs[0]);
 
-        source().setText("111:00:00.00000E"); // for the next client, whose file comes last
-        inputs = {"/丙/dom.tif"};
+        source().setText(
+            "111:00:00.00000E"); // for the next client, while the last one's are listed
         rest();
         chooseSet("108:00:00.00000E", {}, "丙.t47");
+        list({"丙.tif"});
         EXPECT_EQ(fields->source().centralMeridian, 111);
-        EXPECT_TRUE(namesMeridian());
-        rest();
-        EXPECT_TRUE(namesMeridian());
-        source().setText("111:15:00.00000E");
-        EXPECT_FALSE(namesMeridian());
-        fields->noteConverted();
-        inputs = {"/甲/dom.tif"};
+        EXPECT_FALSE(marksMeridian());
+        fields->noteConverted(inputs[0]);
+
+        list({"甲.tif"});
         chooseSet("000:00:00.00000E", {}, "无子午线.t47");
         EXPECT_EQ(fields->source().centralMeridian, 0);
     }
@@ -185,7 +198,7 @@ TEST_F(T47FieldsTest, ACorrectedFileStopsOnceWhenItsMeridianIsAnother)
     }
 
     source().setText("120:00:00.00000E");
-    fields->noteConverted();
+    fields->noteConverted(inputs[0]);
     correct("111:", "117:");
     EXPECT_EQ(refusal(), changed);
     EXPECT_EQ(fields->source().centralMeridian, 120);

@@ -1,0 +1,100 @@
+#include "coordinates/DataPlace.h"
+
+#include "Errors.h"
+#include "coordinates/GaussKrugerProjector.h"
+#include "coordinates/GeodeticConversions.h"
+#include "coordinates/ZoneNumber.h"
+
+namespace JqAlgorithm {
+
+using namespace JqDomain;
+
+namespace {
+
+constexpr double Gap = 1000, GapInFrame = 100; // metres
+constexpr double GapInDegrees = 0.01;
+
+bool AreNear(const std::optional<MapExtent>& one, const std::optional<MapExtent>& other, double gap)
+{
+    return one && other && !one->Widened(gap, gap).Misses(*other);
+}
+
+std::optional<MapExtent> BoxAround(const std::vector<UCoordinatePoint>& points)
+{
+    std::optional<MapExtent> box;
+    for (const auto& [north, east, height] : points)
+        if (const MapExtent spot{east, east, north, north}; spot.IsFinite())
+            box = box.value_or(spot).United(spot);
+    return box;
+}
+
+bool AreDegrees(const MapExtent& box)
+{
+    return box.minX >= -180 && box.maxX <= 180 && box.minY >= -90 && box.maxY <= 90;
+}
+
+} // namespace
+
+bool DataPlace::Touches(const DataPlace& other) const
+{
+    const bool isOnPlane = metres && IsOnGaussPlane(metres->minX, metres->minY);
+    return AreNear(degrees, other.degrees, GapInDegrees) ||
+           AreNear(metres, other.metres, isOnPlane ? Gap : GapInFrame);
+}
+
+bool GoOnFrom(std::vector<DataPlace> places, std::vector<DataPlace> others)
+{
+    for (std::size_t next = 0; next < others.size() && !places.empty(); ++next) {
+        const auto reached = std::ranges::partition(
+            places, [&](const DataPlace& place) { return !place.Touches(others[next]); });
+        others.insert(others.end(), reached.begin(), reached.end());
+        places.erase(reached.begin(), places.end());
+    }
+    return places.empty();
+}
+
+bool IsOnGaussPlane(double east, double north)
+{
+    constexpr double FarthestFromMeridian = 4e5, Southernmost = 1.9e6, Northernmost = 6.1e6;
+    return std::abs(east - CentralEastingOf(ZoneNumber(east))) < FarthestFromMeridian &&
+           north > Southernmost && north < Northernmost;
+}
+
+DataPlace PlaceOnPlane(const MapExtent& metres, double centralMeridian, double projectionHeight)
+{
+    if (!metres.IsFinite())
+        return {};
+    if (!IsOnGaussPlane(metres.minX, metres.minY))
+        return {.metres = metres};
+    MapExtent box = metres;
+    const double zone = CentralEastingOf(ZoneNumber(box.minX)) - CentralEastingOf(0);
+    box.minX -= zone;
+    box.maxX -= zone;
+    DataPlace place{.metres = box};
+    if (centralMeridian != 0)
+        (void)JqShared::Attempt(nullptr, [&] {
+            const GaussKrugerProjector plane(
+                MakeGaussProjectionSettings(centralMeridian, projectionHeight));
+            place.degrees = BoxAround(
+                {plane.Inverse({box.minY, box.minX, 0}), plane.Inverse({box.maxY, box.maxX, 0})});
+        });
+    return place;
+}
+
+DataPlace PlaceOfPoints(const std::vector<UCoordinatePoint>& points, CoordinateKind kind,
+                        double centralMeridian, double projectionHeight)
+{
+    auto box = BoxAround(points);
+    if (box && kind == CoordinateKind::Geocentric && !AreDegrees(*box)) {
+        auto onEarth = points;
+        for (auto& point : onEarth)
+            point = CartesianToGeodetic(point);
+        box = BoxAround(onEarth);
+    }
+    if (!box)
+        return {};
+    return AreDegrees(*box) ? DataPlace{.degrees = box}
+                            : PlaceOnPlane(*box, centralMeridian, projectionHeight);
+}
+
+} // namespace JqAlgorithm

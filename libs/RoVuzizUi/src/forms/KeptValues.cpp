@@ -1,0 +1,107 @@
+#include "forms/KeptValues.h"
+
+#include <QComboBox>
+#include <QLineEdit>
+
+namespace RoVuzizUi {
+
+KeptValue* KeptValues::add(QWidget* field, const QString& title, KeptValue::Text text)
+{
+    auto* value = new KeptValue(field, title, std::move(text));
+    connect(value, &KeptValue::accepted, this, &KeptValues::served);
+    m_used << value;
+    return value;
+}
+
+KeptValue* KeptValues::add(QLineEdit* field, const QString& title)
+{
+    auto* value = add(field, title, [field] { return field->text(); });
+    connect(field, &QLineEdit::textChanged, this, [this, value] { onFieldChanged(value); });
+    connect(field, &QLineEdit::textEdited, this,
+            [this, value] { renew(value); }); // as the same, too
+    return value;
+}
+
+KeptValue* KeptValues::add(QComboBox* field, const QString& title)
+{
+    auto* value = add(field, title, [field] { return field->currentText(); });
+    connect(field, &QComboBox::currentIndexChanged, this, [this, value] { onFieldChanged(value); });
+    return value;
+}
+
+void KeptValues::onFieldChanged(KeptValue* value)
+{
+    if (value->takeChange())
+        renew(value);
+}
+
+void KeptValues::renew(KeptValue* value)
+{
+    value->belongTo(m_isWaiting ? m_data : JobData());
+}
+
+void KeptValues::renewAll()
+{
+    for (KeptValue* value : m_used)
+        renew(value);
+}
+
+void KeptValues::setUsed(const QList<KeptValue*>& values)
+{
+    for (KeptValue* value : m_used)
+        value->hide();
+    m_used = values;
+    refresh();
+}
+
+void KeptValues::showData(const JobData& data, bool isWaiting)
+{
+    m_isWaiting = isWaiting && data.isKnown();
+    for (KeptValue* value : m_used)
+        if (m_isWaiting && value->isFree())
+            value->belongTo(data);
+    correctData(data);
+}
+
+void KeptValues::correctData(const JobData& data)
+{
+    m_data = data;
+    refresh();
+}
+
+void KeptValues::refresh()
+{
+    for (KeptValue* value : m_used)
+        value->showFor(m_data);
+}
+
+QString KeptValues::takenOver() const
+{
+    QString named, origin;
+    const auto nameOrigin = [&] { named += origin.isEmpty() ? "" : "（" + origin + "）"; };
+    for (const KeptValue* value : m_used) {
+        if (!value->isTakenOver(m_data))
+            continue;
+        if (!named.isEmpty()) {
+            if (value->job().name != origin)
+                nameOrigin();
+            named += "、";
+        }
+        named += value->description();
+        origin = value->job().name;
+    }
+    nameOrigin();
+    return named.isEmpty() ? "" : "沿用此前任务的" + named + "，不适用请改正";
+}
+
+void KeptValues::noteResult(const JobData& data)
+{
+    for (KeptValue* value : m_used)
+        if (!value->isTakenOver(data))
+            value->serve(data);
+    m_isWaiting = false;
+    refresh();
+    emit served();
+}
+
+} // namespace RoVuzizUi

@@ -1,0 +1,54 @@
+#pragma once
+
+#include "forms/KeptValue.h"
+
+class QComboBox;
+class QLineEdit;
+
+namespace RoVuzizUi {
+
+/// The values that a window keeps from one job for the next, see docs/kept-values.md. The window
+/// says which data came and for which it made a result; the fields do the rest.
+class KeptValues : public QObject {
+    Q_OBJECT
+public:
+    using QObject::QObject;
+
+    /// A change of the field, by whomever, is a value for the data that wait, or else for the next.
+    KeptValue* add(QLineEdit* field, const QString& title);
+    KeptValue* add(QComboBox* field, const QString& title);
+    /// For any other field; the window calls `renew`.
+    KeptValue* add(QWidget* field, const QString& title, KeptValue::Text text);
+
+    /// The value is new even if the field shows the same.
+    void renew(KeptValue* value);
+    void renewAll();
+
+    /// Which of them the next result is made with; at first, all.
+    void setUsed(const QList<KeptValue*>& values);
+
+    /// These data came and wait for their result, unless they are the last session's.
+    void showData(const JobData& data, bool isWaiting = true);
+    /// The same data, of which the window now knows better where they lie.
+    void correctData(const JobData& data);
+    const JobData& data() const { return m_data; }
+
+    /// What a result for the shown data takes over, as a sentence; empty when all is theirs.
+    QString takenOver() const;
+    /// A result was made for these data.
+    void noteResult(const JobData& data);
+
+signals:
+    /// Values are now also those of further data.
+    void served();
+
+private:
+    void onFieldChanged(KeptValue* value);
+    void refresh();
+
+    QList<KeptValue*> m_used;
+    JobData m_data;
+    bool m_isWaiting = false; ///< the data are, for their result
+};
+
+} // namespace RoVuzizUi
