@@ -88,7 +88,7 @@ void GnssBaselineRunController::process(const BaselineRunRequest& request)
     if (m_state.isBusy() || !m_state.settleEdits())
         return;
     const Run run{request, requestedTaskIds(request), m_state.controller().Revision()};
-    if (run.taskIds.isEmpty())
+    if (run.taskIds.isEmpty() || !saveWaitingSolutions(run.taskIds))
         return;
 
     for (const QString& id : run.taskIds)
@@ -100,6 +100,19 @@ void GnssBaselineRunController::process(const BaselineRunRequest& request)
     startJob(run);
     if (!request.fromResidualPage)
         m_context.pages.showPage(GnssPageId::Baselines);
+}
+
+bool GnssBaselineRunController::saveWaitingSolutions(const QStringList& taskIds)
+{
+    const bool anyWaits = std::ranges::any_of(taskIds, [this](const QString& id) {
+        return m_state.findTask(id)->lastAttemptDirectoryHandle != nullptr;
+    });
+    const std::string error = !anyWaits ? "" : m_context.jobs.await([](auto& controller) {
+        return controller.SaveAs(controller.Project().projectFilePath);
+    });
+    if (!error.empty())
+        m_state.showError("上次的解算结果尚未存入工程，存入后才能重新处理：" + ToQString(error));
+    return error.empty();
 }
 
 QStringList GnssBaselineRunController::requestedTaskIds(const BaselineRunRequest& request) const

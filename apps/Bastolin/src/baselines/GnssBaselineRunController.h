@@ -36,6 +36,8 @@ private:
     };
 
     void process(const BaselineRunRequest& request);
+    /// What a full disk has kept from being saved locks its tasks. False when it still does.
+    bool saveWaitingSolutions(const QStringList& taskIds);
     QStringList requestedTaskIds(const BaselineRunRequest& request) const;
     void startJob(const Run& run);
     void showProgressDialog(const QStringList& taskIds);

@@ -2,6 +2,7 @@
 #include "baselines/GnssBaselineProgressDialog.h"
 #include "baselines/GnssBaselineRunController.h"
 #include "gnss/baselines/PpkTrajectories.h"
+#include "gnss/store/ProcessingDirectory.h"
 
 #include <QLabel>
 #include <QProgressBar>
@@ -25,6 +26,10 @@ protected:
             [=, this](const Project& project, const std::vector<std::string>& ids,
                       const auto& canceled, const auto& progress, const auto& onResult) {
                 auto result = resultOf(project, ids[0]);
+                if (takesFolders) {
+                    result.directory = JqIO::Gnss::AcquireProcessingDirectory(project, ids[0]);
+                    result.directoryPath = *result.directory;
+                }
                 progress(40, "多频联合估计");
                 while (ids[0] == hanging && !canceled())
                     std::this_thread::sleep_for(std::chrono::milliseconds(2));
@@ -36,7 +41,8 @@ protected:
             });
     }
 
-    std::string message; // of every result
+    std::string message;       // of every result
+    bool takesFolders = false; // as the real worker does
 
     QDialog* progressDialog() { return window.findChild<QDialog*>("gnssBaselineProgress"); }
 
@@ -117,6 +123,24 @@ TEST_F(BaselineRun, KeepsItsResultsWhenAnotherWindowHasSaved)
         testing::StartsWith("解算结果已保留在本窗口，但尚未存入工程：工程已被另一个窗口保存"));
     EXPECT_EQ(state.project().baselines.size(), 3u);
     EXPECT_TRUE(state.isModified());
+}
+
+TEST_F(BaselineRun, WhatWaitsForADiskWithRoomIsSavedBeforeItIsSolvedAgain)
+{
+    openFiles();
+    takesFolders = true;
+    useWorker({}, {});
+    {
+        const FullDisk full(2000);
+        run("gnssProcessAllBaselines");
+        EXPECT_THAT(answers.lastBox().text.toStdString(), HasSubstr("但尚未存入工程"));
+        run("gnssProcessAllBaselines");
+        EXPECT_THAT(answers.lastBox().text.toStdString(), HasSubstr("存入后才能重新处理"));
+    }
+    EXPECT_EQ(task(0).state, "已完成");
+    run("gnssProcessAllBaselines");
+    EXPECT_EQ(answers.boxes().size(), 2) << log();
+    EXPECT_EQ(savedProject().tasks.at(0).state, "已完成");
 }
 
 TEST_F(BaselineRun, DropsTheResultsOfAProjectThatHasChanged)
