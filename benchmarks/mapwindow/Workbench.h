@@ -27,7 +27,7 @@ public:
 
     WorkbenchContext& context() const { return window.context(); }
 
-    /// Until no load runs and no view has drawn for half a second. The globe never rests.
+    /// Until no load runs and no view has drawn for half a second.
     void rest() const
     {
         QElapsedTimer quiet, loaded;
@@ -40,7 +40,7 @@ public:
         const auto isResting = [&] {
             if (progress())
                 loaded.restart();
-            return loaded.hasExpired(500) && (quiet.hasExpired(500) || loaded.hasExpired(20'000));
+            return loaded.hasExpired(500) && quiet.hasExpired(500);
         };
         JqShared::Require(JqTest::waitUntil(isResting, std::chrono::minutes(10)), "no rest");
     }

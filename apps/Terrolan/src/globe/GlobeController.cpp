@@ -104,7 +104,7 @@ void GlobeController::attachEarthScene()
 {
     osg::ref_ptr manipulator = new JqEarthManipulator;
     manipulator->setTerrain(&m_scene->mapNode()->terrain());
-    m_window.setMapNode(m_scene->mapNode());
+    m_window.setMapNode(m_scene->mapNode(), &m_scene->overlay());
     m_window.viewer()->setCameraManipulator(manipulator);
     m_context.layers.restoreSavedGlobeLayers();
 }

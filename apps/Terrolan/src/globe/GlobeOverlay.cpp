@@ -251,6 +251,7 @@ void GlobeOverlay::setModels(osg::Group* models)
 
 void GlobeOverlay::setData(GlobeOverlayData data)
 {
+    m_isDrawn = false;
     const GlobeOverlayData before = std::exchange(m_data, std::move(data));
     if (before.features != m_data.features || before.aboveGround != m_data.aboveGround) {
         buildFeatures();
@@ -262,6 +263,7 @@ void GlobeOverlay::setData(GlobeOverlayData data)
 
 void GlobeOverlay::setCursor(const OverlayCursor& cursor)
 {
+    m_isDrawn = false;
     m_cursor = cursor;
     buildCursor();
 }
@@ -323,6 +325,11 @@ bool GlobeOverlay::isBehindTerrain() const
     return m_ground.terrain.valid() && m_ground.terrain->heightChangeCount() != m_terrainChange;
 }
 
+bool GlobeOverlay::isFrameDue() const
+{
+    return !m_isDrawn || (isBehindTerrain() && m_nextRebuild.hasExpired());
+}
+
 void GlobeOverlay::followTerrain()
 {
     if (!isBehindTerrain() || !m_nextRebuild.hasExpired())
@@ -364,6 +371,7 @@ void GlobeOverlay::traverse(osg::NodeVisitor& visitor)
         followModelTiles(*cull);
         followTerrain();
         hideLabelsBehindHorizon(osg::Matrixd::inverse(*cull->getModelViewMatrix()).getTrans());
+        m_isDrawn = true;
     }
     Group::traverse(visitor);
 }

@@ -52,6 +52,8 @@ public:
 
     /// The ground has changed since the overlay was put onto it.
     bool isBehindTerrain() const;
+    /// The next frame would draw something else than the last one.
+    bool isFrameDue() const;
     void traverse(osg::NodeVisitor& visitor) override;
 
 private:
@@ -68,6 +70,7 @@ private:
     OverlayCursor m_cursor;
     GlobeGround m_ground;
     std::optional<unsigned> m_terrainChange;
+    bool m_isDrawn = false;
     bool m_areModelTilesLoading = false;
     QDeadlineTimer m_nextRebuild;
 

@@ -49,12 +49,13 @@ osgQOpenGLWidget::~osgQOpenGLWidget()
     shutdown();
 }
 
-void osgQOpenGLWidget::setMapNode(Globe::MapNode* mapNode)
+void osgQOpenGLWidget::setMapNode(Globe::MapNode* mapNode, const GlobeOverlay* overlay)
 {
     if (isShutDown())
         return;
     m_sceneRoot->removeChild(m_mapNode);
     m_mapNode = mapNode;
+    m_overlay = overlay;
     if (mapNode)
         m_sceneRoot->insertChild(0, mapNode);
     update();
@@ -118,16 +119,36 @@ void osgQOpenGLWidget::initializeView()
 
 void osgQOpenGLWidget::updateScene()
 {
-    if (m_mapNode && isExposed())
+    setFrameInterval(m_fastFrames.hasExpired() ? IdleFrameMs : FastFrameMs);
+    if (m_cursorOutdated && m_cursorRest.hasExpired())
+        updateCursorGeoPosition();
+    if (!m_mapNode || !isExposed())
+        return;
+    if (isFrameDue())
         update();
+    else
+        m_sinceFrame.invalidate(); // a rest is no slow frame
+}
+
+bool osgQOpenGLWidget::isFrameDue() const
+{
+    if (!m_fastFrames.hasExpired() || (m_overlay && m_overlay->isFrameDue()))
+        return true;
+    const osg::Camera& camera = *viewer()->getCamera();
+    const Globe::EarthManipulator* mover = manipulator();
+    if (mover && (mover->isFlying() || mover->getInverseMatrix() != camera.getViewMatrix()))
+        return true;
+    // It takes what has been loaded, asks again for what has failed, and follows the map.
+    Globe::Terrain& terrain = m_mapNode->terrain();
+    terrain.update(camera.getViewMatrix(), camera.getProjectionMatrix(), deviceSize().height());
+    return terrain.changeCount() != m_lastTerrainChange;
 }
 
 void osgQOpenGLWidget::afterFrame()
 {
-    if (!m_sinceFrame.isValid())
-        return m_sinceFrame.start();
-    if (const qint64 ms = m_sinceFrame.restart(); ms > 0)
+    if (const qint64 ms = m_sinceFrame.isValid() ? m_sinceFrame.elapsed() : 0; ms > 0)
         m_smoothedFps = m_smoothedFps > 0 ? 0.8 * m_smoothedFps + 0.2 * 1000 / ms : 1000.0 / ms;
+    m_sinceFrame.start();
 
     if (m_mapNode) {
         const unsigned change = m_mapNode->terrain().changeCount();
@@ -138,10 +159,7 @@ void osgQOpenGLWidget::afterFrame()
         const auto basis = std::tuple(viewer()->getCamera()->getViewMatrix(), size(),
                                       m_mapNode->terrain().heightChangeCount());
         m_cursorOutdated |= std::exchange(m_cursorBasis, basis) != basis;
-        if (m_cursorOutdated && m_cursorRest.hasExpired())
-            updateCursorGeoPosition();
     }
-    setFrameInterval(m_fastFrames.hasExpired() ? IdleFrameMs : FastFrameMs);
 }
 
 void osgQOpenGLWidget::hurryFor(int ms)
@@ -171,6 +189,7 @@ void osgQOpenGLWidget::aboutToShutDown()
 void osgQOpenGLWidget::afterShutDown()
 {
     m_mapNode = nullptr;
+    m_overlay = nullptr;
     m_sceneRoot = nullptr;
     Log::WriteLog("地球渲染窗口关闭：完成");
 }
@@ -227,11 +246,13 @@ void osgQOpenGLWidget::mouseReleaseEvent(QMouseEvent* event)
 
 void osgQOpenGLWidget::mouseMoveEvent(QMouseEvent* event)
 {
-    if (event->buttons() != Qt::NoButton)
+    // The camera needs no other moves, and without a frame they would pile up.
+    if (event->buttons() != Qt::NoButton) {
         notifyActivity();
-    const QPointF at = event->position() * devicePixelRatio();
-    if (osgGA::EventQueue* queue = queueFor(*event))
-        queue->mouseMotion(at.x(), at.y());
+        const QPointF at = event->position() * devicePixelRatio();
+        if (osgGA::EventQueue* queue = queueFor(*event))
+            queue->mouseMotion(at.x(), at.y());
+    }
     m_pointer = event->position();
     updateCursorGeoPosition();
 }

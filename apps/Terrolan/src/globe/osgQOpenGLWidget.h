@@ -2,6 +2,7 @@
 
 #include "MapNode.h"
 #include "camera/EarthManipulator.h"
+#include "globe/GlobeOverlay.h"
 #include "view/ViewWindow.h"
 
 #include <QDeadlineTimer>
@@ -17,8 +18,9 @@ struct GlobeCursor {
     bool valid = false;
 };
 
-/// The globe's window. It draws all the time, since tiles keep arriving: every 16 ms for a while
-/// after input or loading, else every 80 ms. Points are in the logical pixels of Qt's mouse events.
+/// The globe's window. It draws every 16 ms for a while after input or loading. Then it rests:
+/// every 80 ms it looks whether anything has changed, and draws only then. Points are in the
+/// logical pixels of Qt's mouse events.
 class osgQOpenGLWidget : public ViewWindow {
     Q_OBJECT
 
@@ -26,8 +28,8 @@ public:
     explicit osgQOpenGLWidget(QWindow* parent = nullptr);
     ~osgQOpenGLWidget() override;
 
-    /// Null detaches. Ignored after the shutdown.
-    void setMapNode(Globe::MapNode* mapNode);
+    /// With what is drawn on the map. Null detaches. Ignored after the shutdown.
+    void setMapNode(Globe::MapNode* mapNode, const GlobeOverlay* overlay);
     Globe::MapNode* mapNode() const { return m_mapNode; }
     /// The viewer's; null until it has got one and after the shutdown.
     Globe::EarthManipulator* manipulator() const;
@@ -68,6 +70,9 @@ protected:
 
 private:
     void updateScene();
+    /// The one place that knows whether the next frame would show anything new. Models alone need
+    /// an `update()`.
+    bool isFrameDue() const;
     void hurryFor(int ms);
     void setFrameInterval(int ms);
     void notifyActivity();
@@ -77,6 +82,7 @@ private:
     osg::ref_ptr<osg::Group> m_sceneRoot = new osg::Group;
     osg::ref_ptr<osg::Group> m_modelRoot = new osg::Group;
     osg::ref_ptr<Globe::MapNode> m_mapNode;
+    osg::ref_ptr<const GlobeOverlay> m_overlay;
     std::function<void(const GlobeCursor&)> m_cursorCallback;
     std::optional<QPointF> m_pointer;
     /// What decides on the place under the pointer: camera, window size and heights.

@@ -3,10 +3,13 @@
 #include "app/ProgramFolders.h"
 #include "geo/GeoTransform.h"
 #include "imagery/ImagerySource.h"
+#include "map/TileLayers.h"
 
 #include <QCoreApplication>
 #include <QLineF>
 #include <QMouseEvent>
+#include <QScreen>
+#include <QTest>
 #include <gmock/gmock.h>
 #include <osg/ShapeDrawable>
 
@@ -75,7 +78,7 @@ protected:
         JqShared::SetProgramDirectory(home.path());
         ASSERT_TRUE(scene.initialize(home.write("simple.earth", "<map/>")));
         window.resize(400, 300);
-        window.setMapNode(scene.mapNode());
+        window.setMapNode(scene.mapNode(), &scene.overlay());
         camera->setTerrain(&scene.mapNode()->terrain());
         window.viewer()->setCameraManipulator(camera);
     }
@@ -433,6 +436,61 @@ TEST_F(GlobeWindow, LevelAndNearestDistanceFollowWindowAndImagery)
     ImagerySourceManager::instance().setSourceVisible("map", false);
     UpdateGlobeMinimumDistance(window);
     EXPECT_EQ(camera->nearestDistance(), 5);
+}
+
+TEST_F(GlobeWindow, EachChangeIsShownAndNothingElseIsDrawn)
+{
+    window.show();
+    const auto frames = [&] { return window.viewer()->getFrameStamp()->getFrameNumber(); };
+    const auto rests = [&] {
+        return waitUntil([&] {
+            const unsigned before = frames();
+            QTest::qWait(300);
+            return frames() == before;
+        });
+    };
+    const auto onScreen = [&](const QColor& color) {
+        const QImage seen = window.screen()->grabWindow(window.winId()).toImage();
+        return !PixelsOf(seen, color, 10).isEmpty();
+    };
+    const QColor point = QColor::fromRgbF(0, 0.85, 1), cursor = QColor::fromRgbF(1, 0.55, 0);
+    Globe::Map& map = scene.mapNode()->map();
+    const auto pictures = std::make_shared<Globe::XYZImageLayer>(
+        Globe::TileSourceOptions{server.url("/xyz/{z}/{x}/{y}.png")});
+    const osg::Vec3d place(Mark.longitude, Mark.latitude, 0),
+        beside = place + osg::Vec3d(0.003, 0, 0);
+
+    const struct {
+        const char* what;
+        std::function<void()> change;
+        std::function<bool()> isShown;
+    } cases[] = {
+        {"camera", [&] { camera->setViewpoint({.focalPoint = Mark, .range = 3000}); },
+         [&] { return !onScreen(Sky); }},
+        {"drawing", [&] { scene.setConstraintLines({.features = {.points = {place}}}); },
+         [&] { return onScreen(point); }},
+        {"cursor", [&] { scene.setConstraintCursor(beside, true); },
+         [&] { return onScreen(cursor); }},
+        {"cursor gone", [&] { scene.setConstraintCursor(beside, false); },
+         [&] { return !onScreen(cursor); }},
+        {"layer", [&] { map.addLayer(pictures); },
+         [&] {
+             return onScreen({90, 190, 90});
+         }},
+        {"layer hidden", [&] { pictures->setVisible(false); },
+         [&] {
+             return !onScreen({90, 190, 90});
+         }},
+        {"terrain", [&] { map.addLayer(std::make_shared<Mountains>()); },
+         [&] { return camera->viewpoint().focalPoint.height > 3000; }},
+        {"flight", [&] { camera->setViewpoint({.range = 5e7}, 0.5); },
+         [&] { return onScreen(Sky); }},
+    };
+    for (const auto& [what, change, isShown] : cases) {
+        ASSERT_TRUE(rests()) << what;
+        change();
+        EXPECT_TRUE(waitUntil(isShown)) << what;
+    }
 }
 
 TEST_F(GlobeWindow, FramesSlowDownAtRestAndSpeedUpWithInput)
