@@ -276,15 +276,12 @@ void DomConverterDialog::logStart(const DomCoordinateTransformRequest& request, 
 void DomConverterDialog::startTask(const DomCoordinateTransformRequest& request)
 {
     auto* task = new DomConversionTask(request, this);
-    const QString input = ToQString(request.inputPath);
+    const QString name = QFileInfo(ToQString(request.inputPath)).fileName();
     connect(task, &DomConversionTask::progressChanged, this, &DomConverterDialog::onTaskProgress);
     connect(task, &DomConversionTask::logMessage, m->log, &LogPane::appendLog);
     connect(task, &DomConversionTask::finished, this,
             [=, this](bool success, bool canceled, const QString& summary) {
-                if (success)
-                    m->t47->noteConverted(input);
-                onTaskFinished(task, success, canceled,
-                               QFileInfo(input).fileName() + "：" + summary);
+                onTaskFinished(task, success, canceled, name + "：" + summary);
             });
     m->tasks << task;
     m->pool.start(task);

@@ -72,6 +72,7 @@ PhotoInputPanel::PhotoInputPanel(QWidget* parent)
     });
     setLayout(Padded(parts, 0));
     connect(m_readAngles, &QCheckBox::toggled, this, &Panel::changed);
+    connect(&m_kept, &KeptValues::takenOver, this, &Panel::logWarning);
     TakePaths(m_posList, [this](const auto& paths) { addPosFiles(FilesAmong(paths, "TXT")); });
     TakePaths(m_mrkList, [this](const auto& paths) { addMrkFiles(FilesAmong(paths, "MRK")); });
     TakePaths(m_t47Path, [this](const auto& paths) { loadT47(paths.front()); });
@@ -105,9 +106,7 @@ QWidget* PhotoInputPanel::listGroup(const QString& title, QListWidget* list, Com
 void PhotoInputPanel::noteRun()
 {
     m_kept.correctData(jobData()); // files may have gone from the lists
-    if (const QString sentence = m_kept.takenOver(); !sentence.isEmpty())
-        emit logWarning(sentence);
-    m_kept.noteResult(m_kept.data());
+    m_kept.noteResult();
 }
 
 JobData PhotoInputPanel::jobData() const

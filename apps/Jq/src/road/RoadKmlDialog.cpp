@@ -88,6 +88,7 @@ RoadKmlDialog::RoadKmlDialog(QWidget* parent) : RoadToolDialog(parent), m(std::m
     connect(m->project, &PathField::pathChosen, this,
             [this](const QString& path) { m->kept.showData(DataOf(path)); });
     connect(m->t47, &PathField::pathChosen, &m->kept, &KeptValues::renewAll);
+    connect(&m->kept, &KeptValues::takenOver, this, &RoadKmlDialog::logWarning);
 }
 
 RoadKmlDialog::~RoadKmlDialog() = default;
@@ -97,9 +98,7 @@ void RoadKmlDialog::onRun()
     if (!requireFile(m->project, "请先选择纬地项目文件") ||
         !requireFile(m->t47, "请先选择T47参数文件"))
         return;
-    if (const QString sentence = m->kept.takenOver(); !sentence.isEmpty())
-        emit logWarning(sentence);
-    m->kept.noteResult(m->kept.data());
+    m->kept.noteResult();
     const WaitCursor waiting;
     showResult(RoadSurveyWorkflow::GenerateRoadKml(m->request()), "KML生成完成");
 }

@@ -200,8 +200,6 @@ void LasConverterDialog::onTaskFinished(const LasConversionResult& result)
     const QString name = QFileInfo(ToQString(m->waiting.front().inputPath)).fileName();
     const QString line = name + "：" + ToQString(result.message);
     result.success || result.canceled ? m->appendLog(line) : m->appendError(line);
-    if (result.success)
-        m->t47->noteConverted(ToQString(m->waiting.front().inputPath));
     m->waiting.pop_front();
     m->progress->finishFile(result.success, result.canceled);
     for (; !m->waiting.empty() && m->progress->outcome() == BatchProgressPanel::Canceled;

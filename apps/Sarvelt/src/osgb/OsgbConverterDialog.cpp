@@ -161,8 +161,6 @@ void OsgbConverterDialog::startConversion()
         [this](const OsgbTransformResult& result) {
             if (result.canceled)
                 return appendLog("已停止转换");
-            if (result.success)
-                m_t47->noteConverted(m_input->path());
             const auto append = result.success ? &Self::appendLog : &Self::appendError;
             (this->*append)(ToQString(result.message));
             (this->*append)(result.success ? "完成转换" : "转换失败");

@@ -4,6 +4,7 @@
 #include "app/ProgramFolders.h"
 #include "converter/ElapsedLabel.h"
 #include "files/SiblingPath.h"
+#include "forms/KeptValues.h"
 #include "forms/Layouts.h"
 #include "forms/LogPane.h"
 #include "forms/PathField.h"
@@ -54,6 +55,7 @@ struct TifToJqtConverterDialog::Impl {
     TerrainProgressPanel* progress = new TerrainProgressPanel;
     LogPane* log = new LogPane;
 
+    KeptValues kept;
     std::optional<TifSourceInspectionResult> inspection;
     QString lastLogLine;
     bool stopRequested = false;
@@ -77,6 +79,9 @@ TifToJqtConverterDialog::TifToJqtConverterDialog(QWidget* parent)
 {
     buildUi();
     using Self = TifToJqtConverterDialog;
+    m->kept.add(m->t47->edit(), "T47 参数文件 %1");
+    connect(m->t47, &PathField::pathChosen, &m->kept, &KeptValues::renewAll);
+    connect(&m->kept, &KeptValues::takenOver, m->log, &LogPane::appendWarning);
     connect(m->source, &PathField::pathChosen, this, &Self::onSourceChosen);
     connect(m->use, &QComboBox::currentIndexChanged, this, &Self::updateControls);
     connect(m->nonStandard, &QCheckBox::toggled, this, &Self::updateControls);
@@ -133,6 +138,10 @@ void TifToJqtConverterDialog::inspectSource()
 {
     m->inspection = DeVozWorkflow::LocalTerrainConversionWorkflow::InspectSourceTif(
         ToUtf8StdString(m->source->path()));
+    const auto& extent = m->inspection->extent;
+    m->kept.showData(JobData::OfFile(
+        m->source->path(),
+        JqAlgorithm::PlaceOnPlane({extent.minX, extent.maxX, extent.minY, extent.maxY}, 0, 0)));
     JqShared::RememberLastDirectory(m->source->path(), SourceKey);
     updateControls();
     appendLogLines(DescribeTerrainSource(*m->inspection));
@@ -193,8 +202,10 @@ void TifToJqtConverterDialog::convertToJqt()
     appendLogLines(QString("开始转换：%1 → %2")
                        .arg(QFileInfo(source).fileName(), QFileInfo(target).fileName()));
     appendLogLines(QString("转换设置：%1").arg(description));
-    if (request.projectionTransformMode == ProjectionTransformMode::T47Parameters)
+    if (request.projectionTransformMode == ProjectionTransformMode::T47Parameters) {
         appendLogLines("T47 参数只用于平面位置，高程保持不变");
+        m->kept.noteResult();
+    }
     startConversion(request);
 }
 

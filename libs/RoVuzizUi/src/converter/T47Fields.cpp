@@ -85,6 +85,7 @@ T47Fields::T47Fields(const Chooser& chooser, std::function<QStringList()> inputs
         updateRows();
     });
     connect(m_plane, &QComboBox::currentIndexChanged, this, &T47Fields::updateRows);
+    connect(&m_kept, &KeptValues::takenOver, this, &T47Fields::takenOver);
     connect(&m_kept, &KeptValues::served, this, &T47Fields::keepJob);
     connect(m_file, &PathField::pathChosen, this, &T47Fields::onFileEntered);
     connect(m_file->edit(), &QLineEdit::editingFinished, this, [this] {
@@ -162,8 +163,7 @@ const T47ParameterSet& T47Fields::readParameters()
         showFileMeridian();
     Require(meridians() == shown, "T47 文件的中央子午线已改变，请核对原始坐标中央子午线后再开始");
     RequireNoError(missingDetail());
-    if (const QString sentence = m_kept.takenOver(); !sentence.isEmpty())
-        emit takenOver(sentence);
+    m_kept.noteResult();
     return m_parameters;
 }
 
@@ -247,13 +247,13 @@ void T47Fields::readInputs()
     m_listed = std::move(listed);
 }
 
-JobData T47Fields::jobData(const QString& onlyInput) const
+JobData T47Fields::jobData() const
 {
     const auto [meridian, plane, isConfirmed] = source();
     const double height = plane == SourcePlane::OfSet ? m_parameters.projectionHeight : 0;
     JobData data;
     for (const auto& [path, modified, extent] : m_listed)
-        if (extent && (onlyInput.isEmpty() || path == onlyInput))
+        if (extent)
             data.add(JobData::OfFile(path, JqAlgorithm::PlaceOnPlane(*extent, meridian, height)));
     return data;
 }
@@ -262,11 +262,6 @@ void T47Fields::showData()
 {
     readInputs();
     m_kept.showData(jobData());
-}
-
-void T47Fields::noteConverted(const QString& input)
-{
-    m_kept.noteResult(jobData(input));
 }
 
 SourceCoordinates T47Fields::source() const

@@ -36,16 +36,14 @@ public:
     /// the next time. Call it once, when the window has its layout.
     void restoreJob();
 
-    /// Reads the file, which may have changed since it was chosen. Throws the sentence for the user
-    /// when it is no usable set, when a detail of the source is missing, and once when the file's
-    /// meridian has changed.
+    /// For a conversion that begins. Reads the file, which may have changed since it was chosen.
+    /// Throws the sentence for the user when it is no usable set, when a detail of the source is
+    /// missing, and once when the file's meridian has changed.
     const JqDomain::T47ParameterSet& readParameters();
     JqDomain::SourceCoordinates source() const;
     /// A usable file has been read, and nothing is missing.
     bool isComplete() const;
 
-    /// This input was converted with what the fields say.
-    void noteConverted(const QString& input);
     /// The window lists other data.
     void showData();
 
@@ -65,7 +63,7 @@ private:
     QString fileMeridian() const;
     void showFileMeridian();
     void readInputs();
-    JobData jobData(const QString& onlyInput = {}) const;
+    JobData jobData() const;
     QList<std::pair<KeptValue*, const char*>> jobKeys() const;
     void updateRows();
     void keepJob() const;

@@ -158,6 +158,7 @@ ParameterPanel::ParameterPanel(QWidget* parent) : QWidget(parent), m(std::make_u
         connect(box, &QComboBox::currentIndexChanged, this, &ParameterPanel::refresh);
     for (auto* edit : {m->centralMeridianEdit, m->projectionHeightEdit})
         connect(edit, &QLineEdit::textChanged, this, &ParameterPanel::onPlaneEdited);
+    connect(&m->kept, &KeptValues::takenOver, this, &ParameterPanel::takenOver);
     connect(&m->kept, &KeptValues::served, this, &ParameterPanel::jobChanged);
     for (auto& radios : m->kindRadios)
         connect(&radios, &QButtonGroup::idToggled, this, &ParameterPanel::refresh);
@@ -352,9 +353,7 @@ void ParameterPanel::noteResult(const JobData& present, Purpose purpose)
     m->purpose = purpose;
     m->kept.setUsed(m->usedValues());
     m->kept.correctData(present);
-    if (const QString sentence = m->kept.takenOver(); !sentence.isEmpty())
-        emit takenOver(sentence);
-    m->kept.noteResult(present);
+    m->kept.noteResult();
     if (purpose == Conversion && !m->set->isTakenOver(present))
         confirmPlane(present);
 }

@@ -75,7 +75,8 @@ void KeptValues::refresh()
         value->showFor(m_data);
 }
 
-QString KeptValues::takenOver() const
+/// Empty when all is theirs.
+QString KeptValues::describeTakenOver() const
 {
     QString named, origin;
     const auto nameOrigin = [&] { named += origin.isEmpty() ? "" : "（" + origin + "）"; };
@@ -94,11 +95,13 @@ QString KeptValues::takenOver() const
     return named.isEmpty() ? "" : "沿用此前任务的" + named + "，不适用请改正";
 }
 
-void KeptValues::noteResult(const JobData& data)
+void KeptValues::noteResult()
 {
+    if (const QString sentence = describeTakenOver(); !sentence.isEmpty())
+        emit takenOver(sentence);
     for (KeptValue* value : m_used)
-        if (!value->isTakenOver(data))
-            value->serve(data);
+        if (!value->isTakenOver(m_data))
+            value->serve(m_data);
     m_isWaiting = false;
     refresh();
     emit served();

@@ -33,18 +33,19 @@ public:
     void correctData(const JobData& data);
     const JobData& data() const { return m_data; }
 
-    /// What a result for the shown data takes over, as a sentence; empty when all is theirs.
-    QString takenOver() const;
-    /// A result was made for these data.
-    void noteResult(const JobData& data);
+    /// A result is made for the shown data.
+    void noteResult();
 
 signals:
+    /// What the result takes over, as a sentence for the log.
+    void takenOver(const QString& sentence);
     /// Values are now also those of further data.
     void served();
 
 private:
     void onFieldChanged(KeptValue* value);
     void refresh();
+    QString describeTakenOver() const;
 
     QList<KeptValue*> m_used;
     JobData m_data;

@@ -145,12 +145,12 @@ TEST_F(T47FieldsTest, ATypedMeridianServesItsJobAndNoOther)
         source().setText("120:00:00.00000E"); // before anything else
         chooseSet("117:00:00.00000E", {}, "甲.t47");
         EXPECT_EQ(fields->source().centralMeridian, 120);
-        fields->noteConverted(inputs[0]);
+        (void)fields->readParameters();
         rest();
         chooseSet("117:30:00.00000E", {}, "甲改.t47"); // the same data once more
         EXPECT_EQ(fields->source().centralMeridian, 120);
         EXPECT_FALSE(marksMeridian());
-        fields->noteConverted(inputs[0]);
+        (void)fields->readParameters();
 
         rest();
         list({"甲.tif", "乙.tif"}); // one job's and another's
@@ -160,7 +160,7 @@ TEST_F(T47FieldsTest, ATypedMeridianServesItsJobAndNoOther)
         chooseSet("114:00:00.00000E", {}, "乙.t47");
         EXPECT_EQ(fields->source().centralMeridian, 114) << "the last client's";
         EXPECT_FALSE(marksMeridian());
-        fields->noteConverted(inputs[0]);
+        (void)fields->readParameters();
 
         source().setText(
             "111:00:00.00000E"); // for the next client, while the last one's are listed
@@ -169,7 +169,7 @@ TEST_F(T47FieldsTest, ATypedMeridianServesItsJobAndNoOther)
         list({"丙.tif"});
         EXPECT_EQ(fields->source().centralMeridian, 111);
         EXPECT_FALSE(marksMeridian());
-        fields->noteConverted(inputs[0]);
+        (void)fields->readParameters();
 
         list({"甲.tif"});
         chooseSet("000:00:00.00000E", {}, "无子午线.t47");
@@ -198,7 +198,7 @@ TEST_F(T47FieldsTest, ACorrectedFileStopsOnceWhenItsMeridianIsAnother)
     }
 
     source().setText("120:00:00.00000E");
-    fields->noteConverted(inputs[0]);
+    (void)fields->readParameters();
     correct("111:", "117:");
     EXPECT_EQ(refusal(), changed);
     EXPECT_EQ(fields->source().centralMeridian, 120);
