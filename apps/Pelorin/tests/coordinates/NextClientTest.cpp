@@ -2,8 +2,10 @@
 
 #include "app/LastDirectory.h"
 #include "coordinates/GaussKrugerProjector.h"
+#include "forms/KeptValue.h"
 
 #include <QPlainTextEdit>
+#include <QTest>
 
 using namespace JqDomain;
 using namespace JqTest;
@@ -229,7 +231,6 @@ TEST_F(NextClient, ASetWithoutAMeridianIsShownAndNeedsNoSavingAgain)
     EXPECT_TRUE(isEnabled("应用于本项目"));
 }
 
-/// The three that were found last.
 TEST_F(NextClient, SevenParametersDontKeepTheLastMeridian)
 {
     meridian().setText("117:20:00.00000E");
@@ -243,23 +244,38 @@ TEST_F(NextClient, SevenParametersDontKeepTheLastMeridian)
     EXPECT_EQ(meridian().text(), "117:00:00.00000E");
 }
 
-TEST_F(NextClient, ThePlainProjectionNamesWhatItTakesOver)
+TEST_F(NextClient, ThePlainProjectionStatesItsPlaneAndNamesWhatItTakesOver)
 {
+    constexpr char doubt[] = "沿用", plane[] = "（中央子午线 102:45:00.00000E，投影面高 1900 m）";
+    const QByteArray own = "P,25.11,102.96,1950", others = "P,24.4,102.3,1500";
+    const auto project = [&](const QByteArray& points) {
+        import("导入计算点", points);
+        takeLog();
+        run("坐标计算");
+        return takeLog();
+    };
     meridian().setText("102:45:00.00000E");
     typeHeight("1900");
     fit({.meridian = 102.75, .height = 1900, .latitude = 25.1});
     run("应用于本项目");
     restart();
     chooseModel("标准2000");
-    import("导入计算点", "P1,24.4,102.3,1500\nP2,24.41,102.31,1510\n");
-    takeLog();
-    run("坐标计算");
-    const std::string said = takeLog();
-    EXPECT_THAT(said, AllOf(HasSubstr("102:45:00.00000E"), HasSubstr("1900")));
+    EXPECT_THAT(
+        project(others),
+        AllOf(HasSubstr(plane), HasSubstr("沿用此前任务的中央子午线 102:45:00.00000E、投影面高 "
+                                          "1900 m（input.csv）")));
+    EXPECT_EQ(points().horizontalHeaderItem(6)->text(), "高程 H（大地高）");
     meridian().setText("102:00:00.00000E");
     typeHeight("0");
     run("坐标计算");
-    EXPECT_THAT(takeLog(), AllOf(Not(HasSubstr("沿用")), Not(HasSubstr("请核对"))));
+    EXPECT_THAT(takeLog(), Not(HasSubstr(doubt)));
+
+    meridian().setText("102:45:00.00000E");
+    typeHeight("1900");
+    EXPECT_THAT(project(own), HasSubstr("沿用此前任务的转换模型 标准2000")) << "they have a set";
+    QTest::mouseClick(editor<QComboBox>(panel(), "转换模型:")->findChild<RoVuzizUi::KeptValue*>(),
+                      Qt::LeftButton);
+    EXPECT_THAT(project(own), AllOf(HasSubstr(plane), Not(HasSubstr(doubt))));
 }
 
 TEST_F(NextClient, ACorrectedPairBringsNoDoubt)
@@ -267,15 +283,25 @@ TEST_F(NextClient, ACorrectedPairBringsNoDoubt)
     const Site site{.isPlane = true, .turn = 0.01};
     meridian().setText("117:00:00.00000E");
     chooseKinds("投影坐标", "投影坐标");
-    QByteArray wrong = pairs(site);
-    import("导入控制点对", wrong);
-    const std::string right = controlPoints().text(1, 5);
-    type(controlPoints(), 1, 5, QString::number(number(controlPoints(), 1, 5) + 300, 'f', 4));
+    import("导入控制点对", pairs(site));
+    const QString right = QString::fromStdString(controlPoints().text(1, 5));
+    type(controlPoints(), 1, 5, QString::number(right.toDouble() + 300, 'f', 4));
     run("参数计算");
-    type(controlPoints(), 1, 5, QString::fromStdString(right));
+    type(controlPoints(), 1, 5, right);
     takeLog();
     run("参数计算");
     EXPECT_THAT(takeLog(), AllOf(Not(HasSubstr("请核对")), Not(HasSubstr("沿用"))));
+}
+
+/// He was called away before the first result.
+TEST_F(NextClient, AHeightThatWasTypedForOthersButNeverUsedIsNamed)
+{
+    chooseKinds("大地坐标", "投影坐标");
+    import("导入控制点对", pairs({.latitude = 30.2}));
+    typeHeight("500");
+    EXPECT_THAT(fit({.turn = 0.01}), HasSubstr("沿用此前任务的投影面高 500 m"));
+    typeHeight("600"); // for the next ones, before they come
+    EXPECT_THAT(fit({.turn = 0.01, .latitude = 33}), Not(HasSubstr("沿用")));
 }
 
 } // namespace

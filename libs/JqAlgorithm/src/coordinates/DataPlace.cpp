@@ -28,9 +28,10 @@ std::optional<MapExtent> BoxAround(const std::vector<UCoordinatePoint>& points)
     return box;
 }
 
-bool AreDegrees(const MapExtent& box)
+bool AreDegrees(const MapExtent& box, CoordinateKind kind)
 {
-    return box.minX >= -180 && box.maxX <= 180 && box.minY >= -90 && box.maxY <= 90;
+    constexpr MapExtent Earth{-180, 180, -90, 90}, China{73, 136, 3, 54};
+    return (kind == CoordinateKind::Plane ? China : Earth).Contains(box);
 }
 
 } // namespace
@@ -85,7 +86,7 @@ DataPlace PlaceOfPoints(const std::vector<UCoordinatePoint>& points, CoordinateK
                         double centralMeridian, double projectionHeight)
 {
     auto box = BoxAround(points);
-    if (box && kind == CoordinateKind::Geocentric && !AreDegrees(*box)) {
+    if (box && kind == CoordinateKind::Geocentric && !AreDegrees(*box, kind)) {
         auto onEarth = points;
         for (auto& point : onEarth)
             point = CartesianToGeodetic(point);
@@ -93,8 +94,8 @@ DataPlace PlaceOfPoints(const std::vector<UCoordinatePoint>& points, CoordinateK
     }
     if (!box)
         return {};
-    return AreDegrees(*box) ? DataPlace{.degrees = box}
-                            : PlaceOnPlane(*box, centralMeridian, projectionHeight);
+    return AreDegrees(*box, kind) ? DataPlace{.degrees = box}
+                                  : PlaceOnPlane(*box, centralMeridian, projectionHeight);
 }
 
 } // namespace JqAlgorithm

@@ -29,7 +29,7 @@ bool GoOnFrom(std::vector<DataPlace> places, std::vector<DataPlace> others);
 DataPlace PlaceOnPlane(const JqDomain::MapExtent& metres, double centralMeridian,
                        double projectionHeight);
 
-/// Of points in any kind of coordinates. Numbers that can only be degrees are, whatever the kind.
+/// Of points that are said to be of a kind. Where their numbers say otherwise, these hold.
 DataPlace PlaceOfPoints(const std::vector<JqDomain::UCoordinatePoint>& points,
                         JqDomain::CoordinateKind kind, double centralMeridian,
                         double projectionHeight);

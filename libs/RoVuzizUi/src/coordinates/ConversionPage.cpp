@@ -164,7 +164,7 @@ std::optional<ConversionPage::Outcome> ConversionPage::convertRows(const PointNo
     m_showsInverse = inverse;
     refreshHeaders();
     if (outcome.converted > 0)
-        panel.noteResult(jobData(), ParameterPanel::Conversion);
+        noteResult();
     return outcome;
 }
 
@@ -187,6 +187,17 @@ void ConversionPage::convertBatch(bool inverse)
             panel.planeNote());
     else
         log.appendLog(QString("批量坐标计算已执行，处理 %1 行").arg(converted) + panel.planeNote());
+}
+
+void ConversionPage::noteResult()
+{
+    auto& [panel, log] = m_context;
+    const JobData present = jobData();
+    panel.noteResult(present, ParameterPanel::Conversion);
+    // The kind may be the last job's.
+    if (panel.kind(ParameterPanel::Source) == CoordinateKind::Plane && present.isKnown() &&
+        !present.places[0].metres)
+        log.appendWarning("计算点像是经纬度，而源坐标类型是投影坐标，请核对");
 }
 
 JobData ConversionPage::jobData() const

@@ -44,6 +44,7 @@ public:
                                        JqDomain::AngleStyle style, bool inverse);
 
 private:
+    void noteResult();
     JobData jobData() const;
     QList<int> savedColumns() const;
     JqDomain::TextRows savedRows() const;

@@ -89,6 +89,7 @@ struct ParameterPanel::Impl {
         kept.add(parameterFileEdit, "转换参数", [this] { return parameterFileEdit->text(); });
     KeptValue* meridian = kept.add(centralMeridianEdit, "中央子午线 %1");
     KeptValue* height = kept.add(projectionHeightEdit, "投影面高 %1 m");
+    KeptValue* model = nullptr;
     Purpose purpose = Conversion; ///< of the data that the panel knows
 
     KnownParameters known;
@@ -134,6 +135,7 @@ ParameterPanel::ParameterPanel(QWidget* parent) : QWidget(parent), m(std::make_u
     m->parameterFileEdit->setReadOnly(true);
     m->parameterFileEdit->setFocusPolicy(Qt::NoFocus);
     m->modelCombo->addItems({"四参", "七参", "标准2000"});
+    m->model = m->kept.add(m->modelCombo, "转换模型 %1");
     m->heightFitCombo->addItems({"固定差", "平面拟合", "二次曲面拟合", "TGO拟合"});
     m->heightFitCombo->setCurrentIndex(HeightFittingType::Plane);
     m->parameterResultText->setReadOnly(true);
@@ -327,8 +329,15 @@ bool ParameterPanel::Impl::takesShownPlane() const
 QList<KeptValue*> ParameterPanel::Impl::usedValues() const
 {
     QList<KeptValue*> used;
-    if (purpose == Conversion && shown.method != T47CalculationMethod::Standard2000)
-        used << set;
+    const bool hasOwnSet = !set->isFree() && !set->isTakenOver(kept.data()) &&
+                           lastAdopted.set.model != ConversionModel::Cgcs2000;
+    if (purpose == Conversion) {
+        if (shown.method != T47CalculationMethod::Standard2000)
+            used << set;
+        else if (hasOwnSet) // else who projects for one client after another would see a mark each
+                            // time
+            used << model;
+    }
     if (takesShownPlane())
         used << meridian << height;
     return used;
@@ -344,15 +353,15 @@ QString ParameterPanel::planeNote() const
 void ParameterPanel::showData(const JobData& present, Purpose purpose)
 {
     m->purpose = purpose;
-    m->kept.setUsed(m->usedValues());
     m->kept.showData(present);
+    m->kept.setUsed(m->usedValues());
 }
 
 void ParameterPanel::noteResult(const JobData& present, Purpose purpose)
 {
     m->purpose = purpose;
-    m->kept.setUsed(m->usedValues());
     m->kept.correctData(present);
+    m->kept.setUsed(m->usedValues());
     m->kept.noteResult();
     if (purpose == Conversion && !m->set->isTakenOver(present))
         confirmPlane(present);

@@ -9,6 +9,7 @@ KeptValue* KeptValues::add(QWidget* field, const QString& title, KeptValue::Text
 {
     auto* value = new KeptValue(field, title, std::move(text));
     connect(value, &KeptValue::accepted, this, &KeptValues::served);
+    m_all << value;
     m_used << value;
     return value;
 }
@@ -26,6 +27,7 @@ KeptValue* KeptValues::add(QComboBox* field, const QString& title)
 {
     auto* value = add(field, title, [field] { return field->currentText(); });
     connect(field, &QComboBox::currentIndexChanged, this, [this, value] { onFieldChanged(value); });
+    connect(field, &QComboBox::activated, this, [this, value] { renew(value); });
     return value;
 }
 
@@ -42,7 +44,7 @@ void KeptValues::renew(KeptValue* value)
 
 void KeptValues::renewAll()
 {
-    for (KeptValue* value : m_used)
+    for (KeptValue* value : m_all)
         renew(value);
 }
 
@@ -57,7 +59,7 @@ void KeptValues::setUsed(const QList<KeptValue*>& values)
 void KeptValues::showData(const JobData& data, bool isWaiting)
 {
     m_isWaiting = isWaiting && data.isKnown();
-    for (KeptValue* value : m_used)
+    for (KeptValue* value : m_all)
         if (m_isWaiting && value->isFree())
             value->belongTo(data);
     correctData(data);

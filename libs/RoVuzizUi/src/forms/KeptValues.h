@@ -24,7 +24,7 @@ public:
     void renew(KeptValue* value);
     void renewAll();
 
-    /// Which of them the next result is made with; at first, all.
+    /// Which of them the next result is made with; before the first call, all.
     void setUsed(const QList<KeptValue*>& values);
 
     /// These data came and wait for their result, unless they are the last session's.
@@ -47,6 +47,7 @@ private:
     void refresh();
     QString describeTakenOver() const;
 
+    QList<KeptValue*> m_all;
     QList<KeptValue*> m_used;
     JobData m_data;
     bool m_isWaiting = false; ///< the data are, for their result
