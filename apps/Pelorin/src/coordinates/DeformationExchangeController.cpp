@@ -50,7 +50,7 @@ void DeformationExchangeController::importDeformationTable()
     if (sheet.kind == CoordinateKind::Geodetic)
         log.appendLog("检测到大地坐标格式，已存原始值，计算时将用变形页 L₀/H₀ 现场正算。");
     JqShared::FollowInput(path, "DeformationExport");
-    m_deformation.showSheet(sheet);
+    m_deformation.showSheet(sheet, path);
     log.appendLog(QString("投影变形导入完成：有效 %1 行，忽略 %2 行 → %3")
                       .arg(sheet.points.size() + sheet.segments.size())
                       .arg(sheet.ignored)
@@ -124,6 +124,8 @@ void DeformationExchangeController::handOverSettings(const TextRows& points)
     const auto kind = detected ? detected->kind : CoordinateKind::Plane;
     panel.setKind(ParameterPanel::Source, kind);
     panel.setKind(ParameterPanel::Target, CoordinateKind::Plane);
+    panel.showData(panel.dataOf("投影变形表", points, 1), ParameterPanel::Conversion);
+    m_deformation.nameTakenOver(); // the panel gets the page's plane
     if (kind == CoordinateKind::Plane)
         return; // they lie on the panel's plane
     if (const auto& meridian = m_deformation.centralMeridianText();

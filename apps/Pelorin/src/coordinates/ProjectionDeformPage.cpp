@@ -185,6 +185,11 @@ std::string ProjectionDeformPage::projectionHeightText() const
     return ToUtf8StdString(m->fields->projectionHeight()->text().trimmed());
 }
 
+void ProjectionDeformPage::nameTakenOver()
+{
+    m->fields->nameTakenOver();
+}
+
 bool ProjectionDeformPage::exportsProjectedCoordinates() const
 {
     return m->deformProjCoordCheck->isChecked() && m->segments->rowCount() == 0;
@@ -211,19 +216,21 @@ DeformationPoints ProjectionDeformPage::collectDeformationPoints() const
     return found;
 }
 
-void ProjectionDeformPage::showSheet(const DeformationSheet& sheet)
+void ProjectionDeformPage::showSheet(const DeformationSheet& sheet, const QString& file)
 {
     m->table->removeAllRows(); // or the new fields would be tried on the old rows
     auto& panel = m->context.panel;
     panel.setKind(ParameterPanel::Source, sheet.kind);
+    m->fields->showData(panel.dataOf(file, sheet.points, 1));
     if (sheet.centralMeridian)
-        m->fields->centralMeridian()->setText(MeridianText(*sheet.centralMeridian));
+        m->fields->setCentralMeridian(MeridianText(*sheet.centralMeridian));
     if (sheet.projectionHeight)
-        m->fields->projectionHeight()->setText(FixedText(*sheet.projectionHeight, 4));
+        m->fields->setProjectionHeight(FixedText(*sheet.projectionHeight, 4));
     if (sheet.sourceMeridian.value_or(0) != 0) {
         panel.setCentralMeridianText(ToUtf8StdString(MeridianText(*sheet.sourceMeridian)));
         panel.setProjectionHeight(sheet.sourceHeight.value_or(0));
     }
+    m->fields->nameTakenOver();
     m->segments->setRows(sheet.segments);
     m->table->setRows(sheet.points);
     recomputeDeformationTable();

@@ -34,14 +34,16 @@ public:
 
     std::string centralMeridianText() const;
     std::string projectionHeightText() const;
+    /// In the log: of the two, what belongs to other points.
+    void nameTakenOver();
     bool exportsProjectedCoordinates() const;
 
     /// For the fields as they stand now, whatever the segments say.
     JqAlgorithm::DeformationCalculator calculator() const;
     DeformationPoints collectDeformationPoints() const;
 
-    /// Replaces both tables.
-    void showSheet(const JqAlgorithm::DeformationSheet& sheet);
+    /// Replaces both tables by those of a file.
+    void showSheet(const JqAlgorithm::DeformationSheet& sheet, const QString& file);
     /// Judges every row on the plane of its segment, or on the page's own while it has none.
     void recomputeDeformationTable();
 

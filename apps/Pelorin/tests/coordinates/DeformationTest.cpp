@@ -9,8 +9,10 @@
 
 using namespace JqDomain;
 using namespace JqTest;
+using testing::AllOf;
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::Not;
 
 namespace {
 
@@ -74,6 +76,23 @@ TEST_F(Deformation, ValuesFollowEveryEdit)
     EXPECT_EQ(field("中误差:").text(), "0.25");
     type(table(), 0, 3, "0.01");
     EXPECT_EQ(table().text(0, 5), "0.00");
+}
+
+TEST_F(Deformation, ThePlaneOfAnotherRouteIsNamed)
+{
+    meridian().setText("117:00:00.00000E");
+    import("导入", "P1,3500000,550000,500\nP2,3500900,552100,510");
+    field("中央子午线:").setText("117:30:00.00000E");
+    field("投影面高:").setText("450"); // tried out for these
+    import("导入", "P3,3501500,553000,500\nP4,3502000,556000,520");
+    EXPECT_THAT(takeLog(), Not(HasSubstr("沿用"))) << "the route goes on";
+    import("导入", "Q1,3300000,550000,900\nQ2,3300900,552100,910");
+    EXPECT_THAT(takeLog(),
+                AllOf(HasSubstr("沿用此前任务的中央子午线 117:00:00.00000E"),
+                      HasSubstr("评定用的中央子午线 117:30:00.00000E、评定用的投影面高 450 m")));
+    import("导入", "# 中央子午线 L₀: 117:30:00.00000E\n# 投影面高 H₀: 450\n"
+                   "# 测点平面的中央子午线: 117:00:00.00000E\nR1,3100000,550000,900");
+    EXPECT_THAT(takeLog(), Not(HasSubstr("沿用"))) << "the file says so itself";
 }
 
 TEST_F(Deformation, AMeridianTooFarAwayIsExplained)

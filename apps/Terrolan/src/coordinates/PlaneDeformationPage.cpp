@@ -79,8 +79,13 @@ PlaneDeformationPage::PlaneDeformationPage(const CoordinateContext& context)
         if (index >= X && index <= Z)
             recomputeDeformationRows(row, row + 1);
     });
-    connect(m_table, &PointTable::rowsAdded, this,
-            [this](int first) { recomputeDeformationRows(first, m_table->rowCount()); });
+    connect(m_table, &PointTable::rowsAdded, this, [this](int first) {
+        recomputeDeformationRows(first, m_table->rowCount());
+        if (first > 0)
+            return;
+        m_fields->showData(m_context.panel.dataOf("投影变形表", m_table->rows(EllipsoidTerm), X));
+        m_fields->nameTakenOver();
+    });
     connect(m_fields, &DeformationFields::changed, this, &Page::recomputeAllDeformationRows);
     for (const auto* box : {m_fields->reversePoint(), m_fields->reverseHeight()})
         connect(box, &QCheckBox::toggled, this, &Page::explainReversal);

@@ -202,13 +202,7 @@ void ConversionPage::noteResult()
 
 JobData ConversionPage::jobData() const
 {
-    const auto& panel = m_context.panel;
-    std::vector<UCoordinatePoint> points;
-    for (int row = 0; row < m_table->rowCount(); ++row)
-        if (const auto read = ReadPoint(m_table->texts(row, 0, Result), Source,
-                                        panel.notation(ParameterPanel::Source)))
-            points.push_back(read.point);
-    return panel.dataOf(m_file, points);
+    return m_context.panel.dataOf(m_file, m_table->rows(Result), Source);
 }
 
 QList<int> ConversionPage::savedColumns() const

@@ -33,6 +33,8 @@ DeformationFields::DeformationFields(const CoordinateContext& context, bool only
                                      QObject* parent)
     : QObject(parent), m_context(context), m_onlyPlaneRows(onlyPlaneRows),
       m_centralMeridian(MakeCentralMeridianEdit()), m_projectionHeight(MakeProjectionHeightEdit()),
+      m_keptMeridian(m_kept.add(m_centralMeridian, "评定用的中央子午线 %1")),
+      m_keptHeight(m_kept.add(m_projectionHeight, "评定用的投影面高 %1 m")),
       m_reversePoint(new QCheckBox("T47反算")), m_reverseHeight(new QCheckBox("高程异常"))
 {
     m_reversePoint->setToolTip("勾选后使用T47参数反算XYZ全部坐标");
@@ -43,7 +45,34 @@ DeformationFields::DeformationFields(const CoordinateContext& context, bool only
         connect(box, &QCheckBox::toggled, this, &DeformationFields::noteChange);
     connect(&context.panel, &ParameterPanel::conversionChanged, this,
             &DeformationFields::noteChange);
+    connect(&m_kept, &KeptValues::takenOver, &context.log, &LogPane::appendWarning);
     m_known = settings();
+}
+
+void DeformationFields::setCentralMeridian(const QString& text)
+{
+    m_centralMeridian->setText(text);
+    m_keptMeridian->serve(m_kept.data());
+}
+
+void DeformationFields::setProjectionHeight(const QString& text)
+{
+    m_projectionHeight->setText(text);
+    m_keptHeight->serve(m_kept.data());
+}
+
+void DeformationFields::showData(const JobData& present)
+{
+    m_context.panel.showData(present, ParameterPanel::Deformation);
+    m_kept.showData(present);
+}
+
+void DeformationFields::nameTakenOver()
+{
+    if (settings().sourceKind == CoordinateKind::Plane ||
+        !Meridian(ToUtf8StdString(m_centralMeridian->text())))
+        m_context.panel.nameTakenOver();
+    m_kept.nameTakenOver();
 }
 
 DeformationSettings DeformationFields::settings() const

@@ -2,6 +2,7 @@
 
 #include "coordinates/CoordinateContext.h"
 #include "coordinates/DeformationCalculator.h"
+#include "forms/KeptValues.h"
 
 class QCheckBox;
 class QLineEdit;
@@ -23,6 +24,15 @@ public:
     QCheckBox* reversePoint() const { return m_reversePoint; }
     QCheckBox* reverseHeight() const { return m_reverseHeight; }
 
+    /// Whoever sets these knows them of the data that are shown.
+    void setCentralMeridian(const QString& text);
+    void setProjectionHeight(const QString& text);
+
+    /// These points came, and lie on the panel's plane if they are plane.
+    void showData(const JobData& present);
+    /// What is taken over for them, for the log.
+    void nameTakenOver();
+
     /// Plane rows lie on the panel's plane. An unset meridian is the panel's.
     JqDomain::DeformationSettings settings() const;
 
@@ -37,6 +47,8 @@ private:
     bool m_onlyPlaneRows;
     QLineEdit* m_centralMeridian;
     QLineEdit* m_projectionHeight;
+    KeptValues m_kept;
+    KeptValue *m_keptMeridian, *m_keptHeight;
     QCheckBox* m_reversePoint;
     QCheckBox* m_reverseHeight;
     JqDomain::DeformationSettings m_known;

@@ -3,6 +3,7 @@
 #include "coordinates/CoordinateCells.h"
 #include "coordinates/DataPlace.h"
 #include "coordinates/ParameterSummary.h"
+#include "coordinates/PointTables.h"
 #include "coordinates/T47Transformer.h"
 #include "forms/CentralMeridianEdit.h"
 #include "forms/KeptValues.h"
@@ -317,13 +318,24 @@ JobData ParameterPanel::dataOf(const QString& file,
     return job;
 }
 
+JobData ParameterPanel::dataOf(const QString& file, const TextRows& rows, int firstColumn) const
+{
+    PointNotation lenient = notation(Source);
+    lenient.heightOptional = true;
+    std::vector<UCoordinatePoint> points;
+    for (const TextRow& row : rows)
+        if (const auto read = ReadPoint(row, firstColumn, lenient))
+            points.push_back(read.point);
+    return dataOf(file, points);
+}
+
 /// A fit and the plain projection do, and so does a set without a meridian. Any other brings its
 /// own.
 bool ParameterPanel::Impl::takesShownPlane() const
 {
-    return purpose == Fit || ((shown.method == T47CalculationMethod::Standard2000 ||
-                               !HasCentralMeridian(lastAdopted.set)) &&
-                              NeedsProjection(answer.set, shown.source, shown.target));
+    return purpose != Conversion || ((shown.method == T47CalculationMethod::Standard2000 ||
+                                      !HasCentralMeridian(lastAdopted.set)) &&
+                                     NeedsProjection(answer.set, shown.source, shown.target));
 }
 
 QList<KeptValue*> ParameterPanel::Impl::usedValues() const
@@ -355,6 +367,11 @@ void ParameterPanel::showData(const JobData& present, Purpose purpose)
     m->purpose = purpose;
     m->kept.showData(present);
     m->kept.setUsed(m->usedValues());
+}
+
+void ParameterPanel::nameTakenOver()
+{
+    m->kept.nameTakenOver();
 }
 
 void ParameterPanel::noteResult(const JobData& present, Purpose purpose)

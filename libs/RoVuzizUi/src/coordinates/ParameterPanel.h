@@ -91,9 +91,14 @@ public:
     /// What points of the source's kind tell of their job. Without a file they were typed.
     JobData dataOf(const QString& file,
                    const std::vector<JqDomain::UCoordinatePoint>& points) const;
-    enum Purpose { Fit, Conversion };
+    /// The same for a table's rows, as far as they read.
+    JobData dataOf(const QString& file, const JqDomain::TextRows& rows, int firstColumn) const;
+    enum Purpose { Fit, Deformation, Conversion };
     /// These came, and wait for it.
     void showData(const JobData& present, Purpose purpose);
+    /// Says for the log what is taken over for the deformation of lengths, which follows every
+    /// change.
+    void nameTakenOver();
     /// They got it, with what the panel shows.
     void noteResult(const JobData& present, Purpose purpose);
     /// "（中央子午线 117:00:00.00000E，投影面高 0 m）" when the last result took them from the

@@ -77,8 +77,7 @@ void KeptValues::refresh()
         value->showFor(m_data);
 }
 
-/// Empty when all is theirs.
-QString KeptValues::describeTakenOver() const
+void KeptValues::nameTakenOver()
 {
     QString named, origin;
     const auto nameOrigin = [&] { named += origin.isEmpty() ? "" : "（" + origin + "）"; };
@@ -94,13 +93,13 @@ QString KeptValues::describeTakenOver() const
         origin = value->job().name;
     }
     nameOrigin();
-    return named.isEmpty() ? "" : "沿用此前任务的" + named + "，不适用请改正";
+    if (!named.isEmpty())
+        emit takenOver("沿用此前任务的" + named + "，不适用请改正");
 }
 
 void KeptValues::noteResult()
 {
-    if (const QString sentence = describeTakenOver(); !sentence.isEmpty())
-        emit takenOver(sentence);
+    nameTakenOver();
     for (KeptValue* value : m_used)
         if (!value->isTakenOver(m_data))
             value->serve(m_data);

@@ -35,6 +35,8 @@ public:
 
     /// A result is made for the shown data.
     void noteResult();
+    /// For one that follows every change, while the data go on waiting.
+    void nameTakenOver();
 
 signals:
     /// What the result takes over, as a sentence for the log.
@@ -45,7 +47,6 @@ signals:
 private:
     void onFieldChanged(KeptValue* value);
     void refresh();
-    QString describeTakenOver() const;
 
     QList<KeptValue*> m_all;
     QList<KeptValue*> m_used;
