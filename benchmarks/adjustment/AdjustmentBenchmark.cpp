@@ -1,7 +1,7 @@
 #include "Measure.h"
 #include "gnss/SimulatedNetwork.h"
-#include "gnss/adjustment/ConstrainedAdjustment.h"
 #include "gnss/adjustment/NetworkModel.h"
+#include "gnss/screening/ConstrainedAdjustment.h"
 
 #include <Eigen/SparseCholesky>
 

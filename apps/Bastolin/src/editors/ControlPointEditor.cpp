@@ -68,6 +68,14 @@ QString EstimateText(bool takesPart, const ControlScreeningEntry* entry,
     return entry ? FormatNumberText(entry->*value, 4) : whileMissing;
 }
 
+void MarkComputed(QLineEdit* edit, bool isComputed)
+{
+    if (!isComputed)
+        return;
+    edit->setStyleSheet("color:#8a9199");
+    edit->setToolTip(ComputedValueTip);
+}
+
 bool ReadSigma(const QLineEdit* edit, double& sigma)
 {
     bool ok = false;
@@ -128,7 +136,7 @@ void ControlPointEditor::addGeodeticGroup(const ControlPoint& point)
     for (int i = 0; const char* label : {"纬度 B", "经度 L", "h (m)"}) {
         m_geodeticEdits[i] = tree().addNumberEdit(
             group, label, "controlCoordinate" + QString::number(i), m_geodeticTexts[i]);
-        ++i;
+        MarkComputed(m_geodeticEdits[i++], !point.HasKnownPosition());
     }
     tree().addValue(group, "dE (m)", NoValueText, "screenResidual0");
     tree().addValue(group, "dN (m)", NoValueText, "screenResidual1");
@@ -136,8 +144,9 @@ void ControlPointEditor::addGeodeticGroup(const ControlPoint& point)
     tree().addValue(group, "筛查状态", {}, "screenStatus");
 }
 
-void ControlPointEditor::addTargetGroup(const ControlPoint& point)
+void ControlPointEditor::addTargetGroup(const ControlPoint& stored)
 {
+    const ControlPoint point = WithPresentTarget(state(), stored);
     Row* group = tree().addGroup("目标坐标");
     QWidget* plane =
         addSwitch(group, "固定平面", "targetHorizontal", point.hasTarget && point.targetHorizontal,
@@ -157,6 +166,7 @@ void ControlPointEditor::addTargetGroup(const ControlPoint& point)
             tree().addNumberEdit(group, labels[i], "targetCoordinate" + QString::number(i));
         if (point.hasTarget && (i < 2 || point.hasTargetHeight))
             SetNumberText(m_targetEdits[i], point.target[i], 3);
+        MarkComputed(m_targetEdits[i], i < 2 ? point.hasComputedPlace : point.hasComputedHeight);
     }
 }
 
@@ -324,19 +334,31 @@ bool ControlPointEditor::readCoordinate(ControlPoint& point) const
 
 bool ControlPointEditor::readTarget(ControlPoint& point) const
 {
-    const auto isBlank = [](const QLineEdit* edit) { return edit->text().trimmed().isEmpty(); };
-    if (!point.hasTarget && std::ranges::all_of(m_targetEdits, isBlank))
-        return true;
-    const int given = isBlank(m_targetEdits[2]) ? 2 : 3; // the height may be unknown
-    for (int i = 0; i < given; ++i) {
+    const auto isBlank = [this](int i) { return m_targetEdits[i]->text().trimmed().isEmpty(); };
+    const auto isTyped = [this](int i) { return m_targetEdits[i]->isModified(); };
+    const auto read = [&](int i) {
         bool ok = false;
         point.target[i] = ReadNumericEdit(m_targetEdits[i], &ok);
-        if (!ok)
+        return ok;
+    };
+    if (!isTyped(0) && !isTyped(1) && !isTyped(2))
+        return true;
+    if (isTyped(0) || isTyped(1) ||
+        !point.hasTarget) { // without them, the height has none beside it
+        point.hasComputedPlace = isBlank(0) && isBlank(1);
+        if (point.hasComputedPlace ? !project().projection.configured : !read(0) || !read(1))
             return false;
     }
-    point.SetTargetHeight(given == 3 ? std::optional(point.target[2]) : std::nullopt);
+    if (isTyped(2)) {
+        point.hasComputedHeight = false;
+        if (!isBlank(2) && !read(2))
+            return false;
+        point.SetTargetHeight(isBlank(2) ? std::nullopt : std::optional(point.target[2]));
+    } else if (!point.hasTarget) {
+        point.SetTargetHeight(std::nullopt);
+    }
     if (!std::exchange(point.hasTarget, true))
-        point.targetHorizontal = true;
+        point.targetHorizontal = !point.hasComputedPlace;
     return true;
 }
 

@@ -1,7 +1,7 @@
 #include "results/GnssCalculationController.h"
 
 #include "gnss/baselines/TaskParticipation.h"
-#include "gnss/quality/ResultWarnings.h"
+#include "gnss/conversion/ResultWarnings.h"
 #include "tables/GnssTexts.h"
 
 #include <QMessageBox>
@@ -139,6 +139,10 @@ void GnssCalculationController::calculate(AdjustmentMode mode, Chain chain)
 void GnssCalculationController::showWarnings(const AdjustmentResult& result)
 {
     const auto warnings = JqAlgorithm::Gnss::FindResultWarnings(m_state.project(), result);
+    const auto unsettled = JqAlgorithm::Gnss::FindUnsettledPlane(
+        m_state.project(), m_controller.StationCoordinateRows());
+    if (!unsettled.empty())
+        m_state.appendLog(ToQString(unsettled));
     if (!warnings.empty())
         QMessageBox::warning(&m_context.window, "平差完成，请核对",
                              ToQStringList(warnings).join("。\n\n") + "。");

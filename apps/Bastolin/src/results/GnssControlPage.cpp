@@ -41,10 +41,18 @@ GnssDataTable* MakeControlTable()
 
 TableRow MakeControlRow(const ControlPoint& point, const Triple& geodetic)
 {
-    const auto target = [&](int axis) { return NumberOrDash(point.hasTarget, point.target[axis]); };
-    return {{ToQString(point.id), "", "", FormatDms(geodetic[0], 2), FormatDms(geodetic[1], 3),
-             FormatNumberText(geodetic[2]), "", "", target(0), target(1),
-             NumberOrDash(point.hasTarget && point.hasTargetHeight, point.target[2])}};
+    const auto cell = [](const QString& text, bool isKnown) {
+        return isKnown ? TableCell(text) : TableCell(text, CellLook::Computed, ComputedValueTip);
+    };
+    const auto position = [&](const QString& text) { return cell(text, point.HasKnownPosition()); };
+    const auto target = [&](int axis, bool isComputed) {
+        const bool isThere = point.hasTarget && (axis < 2 || point.hasTargetHeight);
+        return cell(NumberOrDash(isThere, point.target[axis]), !isThere || !isComputed);
+    };
+    return {{ToQString(point.id), "", "", position(FormatDms(geodetic[0], 2)),
+             position(FormatDms(geodetic[1], 3)), position(FormatNumberText(geodetic[2])), "", "",
+             target(0, point.hasComputedPlace), target(1, point.hasComputedPlace),
+             target(2, point.hasComputedHeight)}};
 }
 
 } // namespace
@@ -91,7 +99,8 @@ void GnssControlPage::refresh()
     SetHeaderText(m_table, 9, EastHeader(project().projection));
     std::vector<TableRow> rows;
     for (const ControlPoint& point : project().controls)
-        rows.push_back(MakeControlRow(point, controller().ConvertGeodetic(point.coordinate, true)));
+        rows.push_back(MakeControlRow(WithPresentTarget(state(), point),
+                                      controller().ConvertGeodetic(point.coordinate, true)));
     m_content.show(std::move(rows));
     showSwitches();
     m_residuals->refresh();

@@ -2,10 +2,10 @@
 
 #include "app/LastDirectory.h"
 #include "forms/Choosers.h"
+#include "gnss/conversion/ResultWarnings.h"
 #include "gnss/exports/CoordinateCsv.h"
 #include "gnss/exports/ResultExports.h"
 #include "gnss/quality/ResultComparisons.h"
-#include "gnss/quality/ResultWarnings.h"
 #include "text/NameList.h"
 #include "window/DialogWidgets.h"
 #include "window/GnssSettings.h"
@@ -91,27 +91,27 @@ bool GnssExportController::mayLeaveOutPoints(const QString& title, CoordinateExp
                         "仍然导出", "gnssExportWithoutPoints");
 }
 
+bool GnssExportController::mayDifferFromKnown(const QString& title)
+{
+    const auto& rows = m_state.controller().StationCoordinateRows();
+    std::string doubt = JqAlgorithm::Gnss::FindMisfits(m_state.project(), rows);
+    if (doubt.empty())
+        doubt = JqAlgorithm::Gnss::FindUnsettledPlane(m_state.project(), rows);
+    return doubt.empty() || AskToProceed(&m_context.window, title, ToQString(doubt) + "。",
+                                         "仍然导出", "gnssExportMisfits");
+}
+
 void GnssExportController::exportCoordinates(CoordinateExportKind kind)
 {
     const QString name = kind == CoordinateExportKind::PpkPoints ? "PPK记录点" : "站点坐标";
     if (!hasCurrent([&] { return m_state.controller().HasExportableCoordinates(kind); }) ||
-        !mayLeaveOutPoints("导出" + name, kind))
+        !mayLeaveOutPoints("导出" + name, kind) || !mayDifferFromKnown("导出" + name))
         return;
     const QString path = saveFile(
         "导出" + name, name + ".csv", "坐标文件 (*.csv)",
         [&](auto& controller, auto& file) { return controller.ExportCoordinates(file, kind); });
-    if (path.isEmpty())
-        return;
-    m_state.appendLog(name + "已导出：" + path);
-    const auto warn = [this](const std::string& note) {
-        if (!note.empty())
-            m_state.appendLog("请注意：" + ToQString(note));
-    };
-    const auto& controller = m_state.controller();
-    warn(JqAlgorithm::Gnss::FindApproximatePositions(m_state.project()));
-    if (!controller.LatestResult()) // so the positions are those of a plane adjustment
-        warn(JqAlgorithm::Gnss::FindMovedPositions(
-            m_state.project(), controller.Result(JqDomain::Gnss::AdjustmentMode::TwoDimensional)));
+    if (!path.isEmpty())
+        m_state.appendLog(name + "已导出：" + path);
 }
 
 void GnssExportController::exportOnePointOneDirection()

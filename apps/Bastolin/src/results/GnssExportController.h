@@ -22,6 +22,8 @@ private:
     /// before a file is asked for.
     bool hasCurrent(const std::function<bool()>& isCurrent);
     bool mayLeaveOutPoints(const QString& title, JqWorkflow::CoordinateExportKind kind);
+    /// Asks when what leaves isn't what somebody gave for a control point.
+    bool mayDifferFromKnown(const QString& title);
 
     void exportReport();
     void exportCoordinates(JqWorkflow::CoordinateExportKind kind);

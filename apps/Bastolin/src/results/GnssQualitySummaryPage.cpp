@@ -2,7 +2,8 @@
 
 #include "forms/Layouts.h"
 #include "gnss/baselines/TaskParticipation.h"
-#include "gnss/quality/ResultWarnings.h"
+#include "gnss/conversion/ResultWarnings.h"
+#include "gnss/quality/CoordinateListings.h"
 #include "results/GnssResultSelector.h"
 #include "tables/ControlPointTexts.h"
 #include "tables/GnssTexts.h"
@@ -98,8 +99,10 @@ QString ResultHtml(const Project& project, const AdjustmentResult& result)
                  estimate(test.suggestedReferenceFactor), estimate(test.sigmaRatio));
     for (const std::string& warning : JqAlgorithm::Gnss::FindResultWarnings(project, result))
         html += "<li><b>" + Escaped(warning) + "</b></li>";
-    if (const auto text = JqAlgorithm::Gnss::FindMovedPositions(project, result); !text.empty())
-        html += "<li>" + Escaped(text) + "</li>";
+    const auto unsettled = JqAlgorithm::Gnss::FindUnsettledPlane(
+        project, JqAlgorithm::Gnss::CoordinateRows(project, &result));
+    if (!unsettled.empty())
+        html += "<li>" + Escaped(unsettled) + "</li>";
     for (const std::string& note : result.notes)
         html += "<li>" + Escaped(note) + "</li>";
     html +=

@@ -27,6 +27,7 @@ namespace DuVazuVa {
 using namespace JqDomain;
 using namespace RoVuzizUi;
 using JqAlgorithm::Gnss::ConvertParametersFromTable;
+using JqAlgorithm::Gnss::TakeFit;
 using JqDomain::Gnss::CommonPointFitKind;
 using JqWorkflow::GnssProjectController;
 using Table = GnssCommonPointTable;
@@ -117,8 +118,6 @@ QLayout* GnssCommonPointPage::makeButtonRow()
         onClick(MakeActionButton("添加点", "coordinatePairsAdd"), [this] { m_table->addPoint(); }),
         onClick(MakeActionButton("计算参数", "coordinatePairsCalculate"),
                 [this] {
-                    if (!settleCorrectedControls())
-                        return;
                     dropFit();
                     emit fitRequested();
                 }),
@@ -177,7 +176,7 @@ void GnssCommonPointPage::importPoints()
     Points imported;
     for (const TextRow& cells : file.cells) {
         auto& point = imported.emplace_back();
-        for (std::size_t i = 0; i < point.size(); ++i) // the file's one switch serves both fits
+        for (std::size_t i = 0; i + 1 < point.size(); ++i) // the file's one switch serves both fits
             point[i] = cells[std::min(i, cells.size() - 1)];
     }
     replacePoints(std::move(imported), "已导入：" + message + "。请核对参与状态。");
@@ -193,25 +192,6 @@ void GnssCommonPointPage::replacePoints(Points replacement, const QString& statu
     setPoints(std::move(replacement));
     setStatus(status);
     emit pointsReplaced();
-}
-
-bool GnssCommonPointPage::settleCorrectedControls()
-{
-    Points renewed = points();
-    const auto names = JqAlgorithm::Gnss::RenewCommonPoints(m_controller.Project(), renewed);
-    if (std::ranges::all_of(names,
-                            [this](const auto& name) { return m_keptPoints.contains(name); }))
-        return true;
-    const auto takesOver =
-        AskYesOrNo(this, "控制点已改动",
-                   QString("共同点 %1 与同名控制点现在的坐标不同。改用控制点现在的坐标计算吗？")
-                       .arg(ToQStringList(names).join("、")),
-                   QMessageBox::Yes);
-    if (takesOver.value_or(false))
-        setPoints(std::move(renewed));
-    else if (takesOver)
-        m_keptPoints.insert(names.begin(), names.end());
-    return takesOver.has_value();
 }
 
 void GnssCommonPointPage::dropFit()
@@ -362,17 +342,18 @@ void GnssCommonPointPage::requestApply()
         emit failed("勾选的分量没有有效参数，请先计算");
 }
 
+void GnssCommonPointPage::takeFit(PlaneFitParameters& parameters) const
+{
+    if (usesPlaneFit())
+        TakeFit(m_planeFit.parameters.forward, CommonPointFitKind::Plane, parameters);
+    if (usesHeightFit())
+        TakeFit(m_heightFit.parameters.forward, CommonPointFitKind::Height, parameters);
+}
+
 void GnssCommonPointPage::applyFit(GaussProjectionSettings& system) const
 {
-    using Fit = PlaneFitParameters;
-    if (usesPlaneFit()) {
-        for (const auto value : {&Fit::CX, &Fit::CY, &Fit::Ra, &Fit::Km})
-            system.forward.*value = m_planeFit.parameters.forward.*value;
-    }
+    takeFit(system.forward);
     if (usesHeightFit()) {
-        system.forward.Type = m_heightFit.parameters.forward.Type;
-        for (const auto value : HeightCoefficients)
-            system.forward.*value = m_heightFit.parameters.forward.*value;
         system.heightFittingConfigured = true;
         system.hasHeightAnomaly = false;
     }

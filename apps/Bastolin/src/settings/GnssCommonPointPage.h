@@ -3,8 +3,6 @@
 #include "gnss/GnssProjectController.h"
 #include "settings/GnssCommonPointTable.h"
 
-#include <set>
-
 class QCheckBox;
 class QLabel;
 class QPushButton;
@@ -32,6 +30,7 @@ public:
     bool hasFit() const { return usesPlaneFit() || usesHeightFit(); }
     double largestHeightResidual() const;
     /// Puts in those of the two fits that are used.
+    void takeFit(JqDomain::PlaneFitParameters& parameters) const;
     void applyFit(JqDomain::GaussProjectionSettings& system) const;
     void requestApply();
     void chooseBothFits();
@@ -52,8 +51,6 @@ private:
     void adoptControlPoints();
     void importPoints();
     void replacePoints(Points points, const QString& status);
-    /// Common points don't follow a control point that is corrected. False when the user cancels.
-    bool settleCorrectedControls();
     void warnOfOtherPlane(double centralMeridian);
     void showPlaneFit();
     void showHeightFit();
@@ -71,7 +68,6 @@ private:
     QLabel* m_status;
     JqDomain::T47CalculationResult m_planeFit;
     JqDomain::T47CalculationResult m_heightFit;
-    std::set<std::string> m_keptPoints; // differ from their controls, as the user wants it
 };
 
 } // namespace DuVazuVa

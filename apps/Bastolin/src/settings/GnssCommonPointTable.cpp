@@ -101,8 +101,11 @@ void GnssCommonPointTable::fillRow(int row)
 void GnssCommonPointTable::readRow(int row)
 {
     auto& point = m_points[row];
+    const auto before = point;
     for (int text = 0; text < TextCount; ++text)
         point[text] = ToUtf8StdString(cellText(row, Name + text).trimmed());
+    if (!std::equal(before.begin(), before.begin() + TextCount, point.begin()))
+        point.back().clear(); // it follows no control point any more
     for (const Column column : {InPlaneFit, InHeightFit})
         point[TextCount + column] = isChecked(row, column) ? "1" : "0";
 }
@@ -169,9 +172,14 @@ void GnssCommonPointTable::goOn()
 void GnssCommonPointTable::removeSelectedPoints()
 {
     Points kept;
-    for (int row = 0; row < rowCount(); ++row)
-        if (!selectionModel()->rowIntersectsSelection(row))
-            kept.push_back(m_points[row]);
+    for (int row = 0; row < rowCount(); ++row) {
+        const bool isRemoved = selectionModel()->rowIntersectsSelection(row);
+        if (isRemoved && m_points[row].back().empty())
+            continue;
+        auto& point = kept.emplace_back(m_points[row]);
+        if (isRemoved) // the project's control points stay in the table, and out of the fits
+            point[TextCount] = point[TextCount + 1] = "0";
+    }
     setPoints(std::move(kept));
 }
 

@@ -6,8 +6,9 @@
 #include "forms/ErrorLabel.h"
 #include "forms/Layouts.h"
 #include "forms/Questions.h"
+#include "gnss/conversion/CommonPointFit.h"
 #include "gnss/conversion/CoordinateSystemExchange.h"
-#include "gnss/quality/ResultWarnings.h"
+#include "gnss/conversion/ResultWarnings.h"
 #include "settings/GnssCommonPointPage.h"
 #include "settings/GnssCoordinateTabs.h"
 #include "tables/GnssTexts.h"
@@ -23,6 +24,7 @@
 namespace DuVazuVa {
 
 using namespace RoVuzizUi;
+using JqAlgorithm::Gnss::PresentCommonPoints;
 using JqService::GnssAdjustmentService;
 using JqWorkflow::GnssProjectController;
 
@@ -151,7 +153,9 @@ GnssCoordinateSettingsDialog::GnssCoordinateSettingsDialog(GnssStateController& 
     connect(load, &QPushButton::clicked, this, &Dialog::loadT47);
     connect(save, &QPushButton::clicked, this, &Dialog::exportT47);
     connectTabs();
-    fill(state.project());
+    Project project = state.project();
+    project.coordinateParameterRows = PresentCommonPoints(project);
+    fill(std::move(project));
     m->commonPoints->setPoints(m_project.coordinateParameterRows);
 }
 
@@ -326,6 +330,7 @@ void GnssCoordinateSettingsDialog::applyFit()
     if (!acceptsFit(kept))
         return;
     m->commonPoints->applyFit(project->projection);
+    m->commonPoints->takeFit(project->commonPointFit);
     if (!acceptsHeights(project->projection))
         return;
     QString status =
@@ -353,7 +358,7 @@ void GnssCoordinateSettingsDialog::reject()
 {
     const Project& stored = m_state.project();
     const auto points = m->filledPoints();
-    const bool losesPoints = points != stored.coordinateParameterRows && !points.empty();
+    const bool losesPoints = points != PresentCommonPoints(stored) && !points.empty();
     const bool losesFit =
         m_hasAppliedFit && m_project.projection.forward !=
                                JqDomain::NormalizeConversionModel(stored.projection).forward;

@@ -31,6 +31,22 @@ bool ConstrainsAnyComponent(const ControlPoint& point)
     return ConstrainsHorizontally(point) || ConstrainsVertically(point);
 }
 
+ControlPoint WithPresentTarget(const GnssStateController& state, ControlPoint point)
+{
+    if (!point.hasComputedPlace && !point.hasComputedHeight)
+        return point;
+    const auto& stations = state.controller().StationCoordinateRows(); // by name
+    const auto station =
+        std::ranges::lower_bound(stations, point.id, std::less(), &CoordinateRow::name);
+    if (station == stations.end() || station->name != point.id)
+        return point;
+    if (point.hasComputedPlace && station->plane)
+        std::ranges::copy(*station->plane, point.target.begin());
+    if (point.hasComputedHeight && point.hasTargetHeight && station->targetHeight)
+        point.target[2] = *station->targetHeight;
+    return point;
+}
+
 QString ControlUseText(ControlPointUse use)
 {
     switch (use) {

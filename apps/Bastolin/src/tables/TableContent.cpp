@@ -22,7 +22,9 @@ void ApplyLook(QTableWidgetItem& item, CellLook look)
         item.setBackground(QColor(look == Passed ? 0xe7f5ee : 0xeef1f4));
         item.setForeground(QColor(look == Passed ? 0x18704f : 0x526270));
     }
-    if (look != Plain && look != Alert && look != Quiet) {
+    if (look == Computed)
+        item.setForeground(QColor(0x8a9199));
+    if (look != Plain && look != Alert && look != Quiet && look != Computed) {
         QFont bold;
         bold.setBold(true);
         item.setFont(bold);

@@ -12,12 +12,13 @@ namespace DuVazuVa {
 
 enum class CellLook {
     Plain,
-    Alert,  // a value beyond its limit
-    Good,   // a state
-    Quiet,  // a state that is neither good nor bad
-    Bad,    // a state or a verdict
-    Passed, // a verdict
-    Open,   // a verdict that is neither
+    Alert,    // a value beyond its limit
+    Good,     // a state
+    Quiet,    // a state that is neither good nor bad
+    Bad,      // a state or a verdict
+    Passed,   // a verdict
+    Open,     // a verdict that is neither
+    Computed, // a value beside given ones
 };
 
 struct TableCell {

@@ -132,6 +132,29 @@ TEST_F(ControlPoints, AFirstTargetIsUsedInThePlaneOnly)
     EXPECT_TRUE(isEnabled("targetVertical"));
 }
 
+TEST_F(ControlPoints, WhatWasTypedIsKnownUntilItIsCleared)
+{
+    openAt("P1");
+    adjust(AdjustmentMode::Free);
+    emit context.requests.addControlFromStation("P2");
+    selectPoint("P2", GnssPageId::Controls);
+    const auto point = [this] { return controls().back(); };
+    push("applyControlCoordinates");
+    EXPECT_FALSE(point().HasKnownPosition() || point().HasKnownPlace());
+    const Triple computed = point().target;
+    const QString shown = edit("targetCoordinate0").text();
+    type("targetCoordinate0", shown);
+    push("applyControlCoordinates");
+    EXPECT_TRUE(point().HasKnownPlace()) << "though the client's list agrees with it";
+    for (const char* name : {"targetCoordinate0", "targetCoordinate1"})
+        type(name, "");
+    type("targetCoordinate2", "12.5");
+    push("applyControlCoordinates");
+    EXPECT_FALSE(point().HasKnownPlace());
+    EXPECT_TRUE(point().HasKnownHeight());
+    EXPECT_NEAR(point().target[0], computed[0], 1e-3);
+}
+
 TEST_F(ControlPoints, OnlyAComputedTargetFollowsTheCoordinate)
 {
     openAt("P1");

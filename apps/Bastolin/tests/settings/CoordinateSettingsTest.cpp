@@ -589,27 +589,13 @@ TEST_F(CoordinateSettings, AnExportSaysThatAControlWasCorrectedSinceTheFit)
     corrected.target[1] += 0.3;
     ASSERT_EQ(controller.SetControlPoint(1, corrected), "");
     edit([&](QDialog& dialog) {
-        EXPECT_THAT(exportedError(dialog), HasSubstr(corrected.id + " 的坐标改动了 0.300 m"));
+        EXPECT_THAT(exportedError(dialog), HasSubstr(corrected.id + " 的坐标因此相差 0."));
+        press(dialog, "计算参数"); // the table shows the control points as they are
+        EXPECT_NEAR(columnTexts(points(dialog), Table::TargetEast)[1].toDouble(),
+                    corrected.target[1], 0.001);
+        press(dialog, "应用参数");
+        EXPECT_EQ(exportedError(dialog), "");
     });
-
-    // The common points of the first fit are still there.
-    for (const auto answer : {QMessageBox::Cancel, QMessageBox::No, QMessageBox::Yes}) {
-        edit([&](QDialog& dialog) {
-            answers.answer(answer);
-            press(dialog, "计算参数");
-            EXPECT_EQ(answers.lastBox().text.toStdString(),
-                      "共同点 " + corrected.id +
-                          " 与同名控制点现在的坐标不同。改用控制点现在的坐标计算吗？");
-            EXPECT_EQ(fitStatus(dialog).startsWith("源坐标："), answer != QMessageBox::Cancel);
-            const double east = columnTexts(points(dialog), Table::TargetEast)[1].toDouble();
-            EXPECT_NEAR(east, corrected.target[1] - (answer == QMessageBox::Yes ? 0 : 0.3), 0.001);
-            if (answer == QMessageBox::No)
-                press(dialog, "计算参数"); // without the same question
-            if (answer == QMessageBox::Yes)
-                answers.answer(QMessageBox::Yes); // to closing without the new points
-            dialog.reject();
-        });
-    }
 }
 
 TEST_F(CoordinateSettings, ATargetOnAnotherPlaneShowsInTheScale)

@@ -6,8 +6,9 @@
 #include "coordinates/T47ParameterWorkflow.h"
 #include "coordinates/T47Transformer.h"
 #include "gnss/conversion/ProjectionPlanes.h"
+#include "gnss/conversion/ResultWarnings.h"
+#include "gnss/quality/CoordinateListings.h"
 #include "gnss/quality/RawObservationChecks.h"
-#include "gnss/quality/ResultWarnings.h"
 #include "gnss/store/ProjectFile.h"
 #include "settings/GnssCoordinateSettingsDialog.h"
 #include "window/GnssStateController.h"
@@ -68,8 +69,6 @@ private:
         command("从站点添加控制点", 4, [this] {
             const auto name = any(std::array<std::string, 5>{"P1", "P2", "P4", "P5", "P6"});
             const auto error = project().AddControlFromStation(name);
-            if (error.empty() && hasNamedLatitudes)
-                misplaced.insert(name);
             done(error);
         });
         command("填已知 X Y H", 3, [this] { typeTargets(true); });
@@ -83,6 +82,22 @@ private:
             const auto path = folder.utf8Path("net.vezevo");
             done(JqIO::Gnss::WriteProject(path, project().Project()));
             done(project().OpenProject(path));
+        });
+        command("改错或改正天线高", 2, [this] {
+            auto next = project().Project();
+            const std::string station =
+                slipAt.empty() ? any(std::array<std::string, 3>{"P1", "P5", "P9"}) : slipAt;
+            const Triple& place = network.truth.at(station);
+            const Triple up = ((slipAt.empty() ? 0.6 : -0.6) / Length(place)) * place;
+            for (auto& baseline : next.baselines) {
+                if (baseline.from == station)
+                    baseline.delta = baseline.delta - up;
+                if (baseline.to == station)
+                    baseline.delta = baseline.delta + up;
+            }
+            note(QString::fromStdString(station) + (slipAt.empty() ? " 错" : " 改正"));
+            slipAt = slipAt.empty() ? station : "";
+            open(next);
         });
         command("投影面", 3, [this] { generatePlanes(); });
         command("一点一方向", 4, [this] { tiePlanes(); });
@@ -104,34 +119,29 @@ private:
         done(result.valid ? "" : result.message);
         if (!result.valid)
             return;
-        hasNamedLatitudes = false;
-        auto warnings = FindResultWarnings(project().Project(), result);
-        warnings.push_back(FindMovedPositions(project().Project(), result));
-        for (const auto& warning : warnings) {
-            const QString text = QString::fromStdString(warning);
-            note(text);
-            hasNamedLatitudes |= SaysLatitudesAreOff(text);
-        }
-        if (IsBent(result)) { // by known heights, which one anomaly for the site can't meet, by
-                              // places that a plane of another height gave, or where none is known
-            const auto& controls = project().Project().controls;
-            EXPECT_TRUE(mode == AdjustmentMode::TwoDimensional &&
-                        (result.heightConstrained || std::ranges::any_of(controls, GivenByPlane) ||
-                         std::ranges::none_of(controls, &ControlPoint::FitsPlane)));
+        for (const auto& warning : warningsOf(result))
+            note(QString::fromStdString(warning));
+        if (IsBent(result)) { // by known heights, which one anomaly for the site can't meet
+            EXPECT_TRUE(!slipAt.empty() ||
+                        (mode == AdjustmentMode::TwoDimensional && result.heightConstrained));
             return note("超限");
         }
         project().AcceptResult(std::move(result));
-    }
-    static bool GivenByPlane(const ControlPoint& control)
-    {
-        return control.targetOrigin == TargetOrigin::Adjusted ||
-               control.targetOrigin == TargetOrigin::Shifted;
     }
     static bool IsBent(const AdjustmentResult& result)
     {
         return std::ranges::any_of(result.qualityChecks.items, [](const auto& item) {
             return StatusOf(item) == QualityStatus::Exceeded;
         });
+    }
+
+    std::vector<std::string> warningsOf(const AdjustmentResult& result)
+    {
+        auto warnings = FindResultWarnings(project().Project(), result);
+        warnings.push_back(
+            FindUnsettledPlane(project().Project(), CoordinateRows(project().Project(), &result)));
+        std::erase(warnings, "");
+        return warnings;
     }
 
     void importControls(int columns)
@@ -145,7 +155,6 @@ private:
             correct(names[0].toStdString());
         for (const QString& point : names) {
             const auto name = point.toStdString();
-            misplaced.erase(name);
             const auto from = geodetic(name), to = known(name);
             text += QString("%1,%2,%3,%4")
                         .arg(point)
@@ -317,7 +326,7 @@ private:
 
     void check() override
     {
-        if (dialog)
+        if (dialog || !slipAt.empty())
             return; // nothing counts before 确定
         checkKnownPoints();
         checkStationFile(project());
@@ -326,14 +335,43 @@ private:
         checkPlanes();
         for (const auto mode : {AdjustmentMode::Free, AdjustmentMode::Weighted,
                                 AdjustmentMode::Rigid, AdjustmentMode::TwoDimensional})
-            if (project().HasCurrentResult(mode))
+            if (project().HasCurrentResult(mode)) {
                 checkResult(project().Result(mode));
+                checkSilence(project().Result(mode));
+            }
+    }
+
+    /// Coordinates that aren't those of the known points' system must be named.
+    void checkSilence(const AdjustmentResult& result)
+    {
+        const auto& controls = project().Project().controls;
+        const auto isTyped = [&](const ControlPoint& control) {
+            return typed.contains(control.id) &&
+                   JqShared::FindRecord(result.points, &AdjustedPoint::name, control.id);
+        };
+        const auto isHigh = [&](const ControlPoint& control) {
+            return isTyped(control) && typed.at(control.id);
+        };
+        if (std::ranges::count_if(controls, isTyped) < 2 || !warningsOf(result).empty())
+            return;
+        const bool hasHeights = HasTargetConversion(project().Project().projection) &&
+                                std::ranges::count_if(controls, isHigh) > 1;
+        for (const auto& row : CoordinateRows(project().Project(), &result)) {
+            const auto truth = local(row.name);
+            if (row.plane)
+                expectNear("未提示的 X Y " + row.name,
+                           std::hypot((*row.plane)[0] - truth[0], (*row.plane)[1] - truth[1]), 0,
+                           3 * PlaneLimit);
+            if (row.targetHeight && hasHeights)
+                expectNear("未提示的高程 " + row.name, *row.targetHeight, truth[2], 0.4);
+        }
     }
 
     void checkKnownPoints()
     {
         for (const ControlPoint& control : project().Project().controls) {
-            if (!misplaced.contains(control.id))
+            const bool isStation = control.source.starts_with("从站点添加");
+            if (!isStation || project().HasCurrentResult(AdjustmentMode::Free))
                 expectNear("控制点位置 " + control.id,
                            Length(control.coordinate - network.truth.at(control.id)), 0,
                            0.2 + receiverError);
@@ -429,7 +467,8 @@ private:
             project().Project(), project().Result(AdjustmentMode::Free), project().Revision());
         done(result.message);
         const auto csv = folder.utf8Path("参数转换.csv");
-        if (!result.valid || !done(project().ExportParameterConversion(csv, result)))
+        if (!result.valid || !done(project().ExportParameterConversion(csv, result)) ||
+            !slipAt.empty())
             return;
         const auto table = JqIO::LocalTableFileRepository::Read(csv).cells;
         const auto isHeader = [](const auto& cells) { return cells[0] == "点号"; };
@@ -521,8 +560,7 @@ private:
         EXPECT_EQ(project().AcceptSevenParameterResult(result), result.valid);
     }
 
-    bool hasNamedLatitudes = false;  // the last adjustment says that its latitudes are off
-    std::set<std::string> misplaced; // control points that took such latitudes
+    std::string slipAt; // the station whose antenna is entered 0.6 m wrong
     ModalAnswers answers;
     QWidget window;
     DuVazuVa::GnssStateController state{&window};

@@ -1,17 +1,15 @@
 #include "gnss/ObservedNetwork.h"
 
-#include "gnss/adjustment/AdjustmentProgress.h"
-
 #include <algorithm>
 
 namespace JqAlgorithm::Gnss {
 
 ObservedNetwork::ObservedNetwork(std::span<const JqDomain::Gnss::Baseline> all,
-                                 const CancelCallback& cancel)
+                                 const JqShared::CancelCallback& cancel)
 {
     std::unordered_map<std::string_view, int> numbers;
     for (const auto& baseline : all) {
-        StopIfCanceled(cancel);
+        JqShared::ThrowIfCanceled(cancel, "已取消");
         if (!baseline.enabled)
             continue;
         baselines.push_back(&baseline);
@@ -23,7 +21,7 @@ ObservedNetwork::ObservedNetwork(std::span<const JqDomain::Gnss::Baseline> all,
     std::sort(points.begin(), points.end());
     for (std::size_t i = 0; i < points.size(); ++i)
         numbers.at(points[i]) = int(i);
-    StopIfCanceled(cancel);
+    JqShared::ThrowIfCanceled(cancel, "已取消");
     for (const auto* baseline : baselines)
         ends.push_back({numbers.at(baseline->from), numbers.at(baseline->to)});
 }

@@ -308,9 +308,8 @@ protected:
             station.coordinate = station.coordinate + Triple{3, -2, 2};
             station.target = ToTriple(JqAlgorithm::TransformToTargetPlane(
                 ToPoint(station.coordinate), project.projection));
-            station.targetOrigin = TargetOrigin::Converted;
+            station.hasComputedPosition = station.hasComputedPlace = true;
             station.automaticWeight = true;
-            station.source = "从站点添加；坐标来源：自由网";
         }
     }
 
@@ -335,13 +334,15 @@ protected:
     Project& project = network.project;
 };
 
-TEST_F(AddedStations, HoldTheNetworkOnlyWhileNothingIsKnown)
+TEST_F(AddedStations, FollowTheNetworkAndHoldNothing)
 {
-    for (const Mode mode : {Mode::Rigid, Mode::TwoDimensional}) {
-        const auto alone = Adjusted(mode);
-        EXPECT_TRUE(Named(alone.points, "P5").horizontalHeld);
-        EXPECT_NEAR(LargestPlaneError(alone), 3.8, 0.1);
-    }
+    const auto alone = Adjusted(Mode::Rigid);
+    const auto free = Adjusted(Mode::Free);
+    for (std::size_t i = 0; i < free.points.size(); ++i)
+        EXPECT_THAT(alone.points[i].xyz, Near(free.points[i].xyz, 1e-6));
+    EXPECT_EQ(CoordinateRows(project, &alone).at(0).source, "三维约束（起算点取自自由网）");
+    EXPECT_THAT(RunConstrainedAdjustment(project, Mode::TwoDimensional).message,
+                testing::HasSubstr("控制点 P5、P2、P6 的目标平面坐标由程序算出，不参与约束"));
     for (int known = 1; const char* name : {"P1", "P9", "P3", "P7"}) {
         network.AddTarget(name).automaticWeight = true;
         for (const Mode mode : {Mode::Free, Mode::Rigid, Mode::TwoDimensional, Mode::Weighted}) {
@@ -353,14 +354,14 @@ TEST_F(AddedStations, HoldTheNetworkOnlyWhileNothingIsKnown)
             EXPECT_EQ(mode != Mode::Free,
                       std::ranges::any_of(result.notes, [](const std::string& note) {
                           return note.starts_with("控制点 P5、P2、P6 的") &&
-                                 note.ends_with("由程序算出，本次以其他控制点为准，不参与计算");
+                                 note.find("由程序算出，不参与约束") != note.npos;
                       }));
         }
         ++known;
     }
 }
 
-TEST_F(AddedStations, AreNoCommonPointsBesideKnownOnes)
+TEST_F(AddedStations, AreNoCommonPoints)
 {
     for (const char* name : {"P1", "P9"})
         network.AddTarget(name).automaticWeight = true;
@@ -375,80 +376,29 @@ TEST_F(AddedStations, AreNoCommonPointsBesideKnownOnes)
                 ElementsAre("P1", "P9", "P3"));
 }
 
-TEST_F(AddedStations, GiveNoKnownCoordinatesByHoldingTheNetwork)
-{
-    const auto added = [this](Mode mode) {
-        const auto result = Adjusted(mode);
-        return CoordinateRows(project, &result).at(0);
-    };
-    const auto own = added(Mode::Rigid).source;
-    EXPECT_EQ(own, "三维约束（起算点取自自由网）");
-    EXPECT_EQ(added(Mode::TwoDimensional).planeOrigin, TargetOrigin::Converted);
-    for (ControlPoint& station : project.controls)
-        station.use = ControlPointUse::Excluded; // in space, which says nothing of X and Y
-    EXPECT_EQ(added(Mode::TwoDimensional).source, "二维约束（起算点取自自由网）");
-    for (ControlPoint& station : project.controls) {
-        station.use = ControlPointUse::Weighted;
-        station.automaticWeight = false; // few points have to be weighted by hand
-    }
-    EXPECT_EQ(added(Mode::Weighted).source, own);
-    for (ControlPoint& station : project.controls)
-        station.automaticWeight = true;
-    project.controls[1].source = "从站点添加；坐标来源：" + own;
-    for (const char* known : {"P1", "P9"})
-        network.AddTarget(known);
-    EXPECT_EQ(added(Mode::Rigid).source, "三维约束");
-    EXPECT_EQ(added(Mode::TwoDimensional).planeOrigin, TargetOrigin::Adjusted);
-    EXPECT_LT(LargestPlaneError(Adjusted(Mode::Rigid)), 0.02);
-}
-
-// Its latitude follows from a known X, which may lie on another plane.
-TEST_F(AddedStations, AreNotBentByOneThatCameFromAPlaneAdjustment)
-{
-    ControlPoint& planar = network.AddTarget("P9");
-    planar.coordinate = planar.coordinate + Triple{100, 0, 0};
-    planar.automaticWeight = true;
-    for (const char* source : {"二维约束", "二维约束（起算点取自自由网）"}) {
-        planar.source = std::string("从站点添加；坐标来源：") + source;
-        const auto result = Adjusted(Mode::Rigid);
-        EXPECT_EQ(result.exceededBaselines, 0) << source;
-        EXPECT_TRUE(Named(result.points, "P5").horizontalHeld);
-    }
-}
-
-TEST_F(AddedStations, HoldNoPlaceBesideOneThatFollowsFromAKnownPosition)
-{
-    project.controls[1].source = // its latitude is known, unlike X and Y
-        "从站点添加；坐标来源：平面：二维约束（起算点取自自由网）；高程：三维约束";
-    ControlPoint& better = network.AddTarget("P1");
-    better.targetOrigin = TargetOrigin::Converted;
-    better.automaticWeight = true;
-    // Older projects don't tell that a plane adjustment gave X and Y.
-    for (const char* source : {"", "从站点添加；坐标来源：二维约束"}) {
-        better.source = source;
-        const auto result = Adjusted(Mode::TwoDimensional);
-        EXPECT_LT(LargestPlaneError(result), 0.02) << source;
-        EXPECT_EQ(CoordinateRows(project, &result).at(0).source, "二维约束");
-        EXPECT_EQ(CoordinateRows(project, &result).at(0).planeOrigin, TargetOrigin::Converted);
-    }
-}
-
-TEST_F(AddedStations, HoldWhatWasGivenForThem)
+TEST_F(AddedStations, HoldAsTheyStandWhenTheUserSaysSo)
 {
     network.AddTarget("P1");
     ControlPoint& station = project.controls[0];
-    station.targetOrigin = TargetOrigin::Known; // typed for it
-    station.automaticWeight = false;            // and so was the precision of its position
-    for (const Mode mode : {Mode::Rigid, Mode::TwoDimensional}) {
-        const auto result = Adjusted(mode);
-        EXPECT_TRUE(Named(result.points, "P5").horizontalHeld);
-        EXPECT_FALSE(Named(result.points, "P2").horizontalHeld);
-    }
-    for (const char* sound :
-         {"三维约束", "用户定义", "平面：二维约束（起算点取自自由网）；高程：三维约束"}) {
-        project.controls[1].source = std::string("从站点添加；坐标来源：") + sound;
-        EXPECT_TRUE(Named(Adjusted(Mode::Rigid).points, "P2").horizontalHeld) << sound;
-    }
+    station.automaticWeight = false;
+    EXPECT_TRUE(Named(Adjusted(Mode::Rigid).points, "P5").horizontalHeld);
+    station.hasComputedPlace = false; // X and Y are typed: they say better where it is
+    EXPECT_FALSE(Named(Adjusted(Mode::Rigid).points, "P5").horizontalHeld);
+    const auto planar = Adjusted(Mode::TwoDimensional);
+    EXPECT_TRUE(Named(planar.points, "P5").horizontalHeld);
+    EXPECT_FALSE(Named(planar.points, "P2").horizontalHeld);
+}
+
+TEST_F(AddedStations, KeepTheNetworkWhereItWas)
+{
+    const Triple surveyed = network.truth.at("P1");
+    network.AddTarget("P1").automaticWeight = true;
+    EXPECT_THAT(Named(Adjusted(Mode::Free).points, "P1").xyz, Near(surveyed, 1e-6));
+    project.controls.pop_back();
+    const Triple last = Named(Adjusted(Mode::Free).points, "P5").xyz;
+    EXPECT_LT(Length(last - project.controls[0].coordinate), 0.02);
+    project.approximateStations = {{"P1", {31, 115, 0}, "RINEX:"}};
+    EXPECT_THAT(Named(Adjusted(Mode::Free).points, "P5").xyz, Near(last, 1e-5));
 }
 
 TEST(TwoDimensionalAdjustment, OneKnownPointPlacesTheNetwork)

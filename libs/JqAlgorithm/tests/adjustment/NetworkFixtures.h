@@ -2,7 +2,7 @@
 
 #include "ErrorOf.h"
 #include "gnss/SimulatedNetwork.h"
-#include "gnss/adjustment/ConstrainedAdjustment.h"
+#include "gnss/screening/ConstrainedAdjustment.h"
 
 #include <gmock/gmock.h>
 

@@ -1,11 +1,12 @@
 #include "gnss/quality/QualityChecks.h"
 #include "NetworkFixtures.h"
 #include "gnss/conversion/CommonPointFit.h"
+#include "gnss/conversion/ResultWarnings.h"
+#include "gnss/quality/CoordinateListings.h"
 #include "gnss/quality/LoopSearch.h"
 #include "gnss/quality/QualityStandards.h"
 #include "gnss/quality/RawObservationChecks.h"
 #include "gnss/quality/ResultGrading.h"
-#include "gnss/quality/ResultWarnings.h"
 
 #include <bit>
 #include <set>
@@ -127,7 +128,7 @@ TEST(ResultWarnings, AnAntennaHeightThatIsOffIsNamedThoughAllLengthsAgree)
     EXPECT_THAT(warnings(), ElementsAre(StartsWith("重复基线 A—B 等 3 条在不同时段相差达 0.1")));
 }
 
-TEST(ResultWarnings, AWrongControlThatTheFitFollowedIsNamedOnceItIsCorrected)
+TEST(ResultWarnings, ParametersThatTheCommonPointsNoLongerGiveAreNamed)
 {
     SimulatedNetwork network({.rows = 4});
     Project& project = network.project;
@@ -138,146 +139,59 @@ TEST(ResultWarnings, AWrongControlThatTheFitFollowedIsNamedOnceItIsCorrected)
         control.geodeticInput = ToGeodetic(control.coordinate, {});
     }
     ControlPoint& wrong = project.controls[3];
-    wrong.target[0] += 0.2;
+    wrong.target[0] += 0.09;
     project.coordinateParameterRows = CommonPointsFromControlPoints(project).rows;
-    project.projection.forward =
+    project.commonPointFit = project.projection.forward =
         ConvertParametersFromTable(project, CommonPointFitKind::Plane).parameters.forward;
     project.projection.inverse = InvertFourParameters(project.projection.forward);
     const auto warnings = [&project](Mode mode) {
         return FindResultWarnings(project, RunConstrainedAdjustment(project, mode));
     };
-    for (const Mode mode : {Mode::Rigid, Mode::TwoDimensional})
+    for (const Mode mode : {Mode::Free, Mode::Rigid, Mode::TwoDimensional})
         EXPECT_THAT(warnings(mode), testing::IsEmpty());
-    wrong.target[0] -= 0.2;
-    for (const Mode mode : {Mode::Rigid, Mode::TwoDimensional})
-        EXPECT_THAT(warnings(mode), ElementsAre(testing::HasSubstr("P6 的坐标改动了 0.200 m")));
+    wrong.target[0] -= 0.09;
+    for (const Mode mode : {Mode::Free, Mode::Rigid, Mode::TwoDimensional})
+        EXPECT_THAT(warnings(mode), ElementsAre(testing::HasSubstr("的坐标因此相差 0.0")));
     project.projection.forward = {.CX = 1e-4}; // of which the table says nothing
-    for (const Mode mode : {Mode::Rigid, Mode::TwoDimensional})
+    for (const Mode mode : {Mode::Free, Mode::Rigid, Mode::TwoDimensional})
         EXPECT_THAT(warnings(mode), testing::IsEmpty());
 }
 
-TEST(ResultWarnings, AControlCorrectedAfterTheFitIsNamed)
+TEST(ResultWarnings, WhatDiffersFromKnownCoordinatesIsNamedHeldOrNot)
 {
     SimulatedNetwork network;
-    auto& projection = network.project.projection;
-    projection = JqDomain::MakeGaussProjectionSettings(114, 0);
-    projection.forward = {.CX = -3e6, .CY = -4e5, .Ra = 0.02, .Km = 1.00002};
-    for (const char* name : {"P1", "P3", "P7", "P9"}) {
-        network.AddTarget(name, {0.01, -0.01, 0});
-        network.project.controls.back().verticalSigma = 0.01;
-    }
-    for (auto& control : network.project.controls)
-        control.hasGeodeticInput = true;
-    const auto warnings = [&network](Mode mode) {
-        return FindResultWarnings(network.project, RunConstrainedAdjustment(network.project, mode));
+    Project& project = network.project;
+    project.projection = JqDomain::MakeGaussProjectionSettings(114, 0);
+    for (const char* name : {"P1", "P3", "P7", "P9"})
+        network.AddTarget(name, {0.03, -0.03, 0});
+    const auto warnings = [&project](Mode mode) {
+        return FindResultWarnings(project, RunConstrainedAdjustment(project, mode));
     };
-    // Nobody knows a place that follows from a receiver's own position.
-    ControlPoint& station = network.AddTarget("P5");
-    station.coordinate[0] += 3;
-    station.target =
-        ToTriple(JqAlgorithm::TransformToTargetPlane(ToPoint(station.coordinate), projection));
-    station.targetOrigin = TargetOrigin::Converted;
-    station.source = "从站点添加；坐标来源：自由网";
-    station.automaticWeight = true;
-    for (const Mode mode : {Mode::Rigid, Mode::TwoDimensional})
+    for (const Mode mode : {Mode::Free, Mode::Rigid, Mode::TwoDimensional})
         EXPECT_THAT(warnings(mode), testing::IsEmpty());
-    const ControlPoint computed = station;
-    station.target = network.TruePlane("P5");
-    station.targetOrigin = TargetOrigin::Known;
-    for (const Mode mode : {Mode::Rigid, Mode::TwoDimensional})
-        EXPECT_THAT(warnings(mode), testing::IsEmpty());
-    station = computed;
-    network.project.controls[2].target[1] += 0.3;
-    for (const Mode mode : {Mode::Rigid, Mode::TwoDimensional})
-        EXPECT_THAT(warnings(mode), ElementsAre(testing::HasSubstr("P7 与它的目标坐标相差 0.")));
+    ControlPoint& wrong = project.controls[2];
+    wrong.target[1] += 0.3;
+    for (const Mode mode : {Mode::Free, Mode::Rigid})
+        EXPECT_THAT(warnings(mode), ElementsAre(testing::HasSubstr("P7 的X、Y相差达 0.")));
+    EXPECT_THAT(warnings(Mode::TwoDimensional), // which holds X and Y
+                ElementsAre(testing::HasSubstr("P7 的经纬度相差达 0.")));
+    wrong.targetHorizontal = false;
+    for (const Mode mode : {Mode::Free, Mode::Rigid, Mode::TwoDimensional})
+        EXPECT_THAT(warnings(mode), testing::IsEmpty()) << "it was unticked on purpose";
+    wrong.coordinate = wrong.coordinate + Triple{0, 0, 3};
+    for (const Mode mode : {Mode::Free, Mode::Rigid}) // though it is held
+        EXPECT_THAT(warnings(mode), ElementsAre(testing::HasSubstr("P7 的经纬度相差达 2.")));
+    wrong.use = ControlPointUse::Excluded;
 
-    // Once they are fitted so, that is no news, until one of them is corrected again.
-    for (auto& control : network.project.controls)
-        control.geodeticInput = ToGeodetic(control.coordinate, {});
-    network.project.coordinateParameterRows = CommonPointsFromControlPoints(network.project).rows;
-    for (const Mode mode : {Mode::Rigid, Mode::TwoDimensional})
-        EXPECT_THAT(warnings(mode), testing::IsEmpty());
-    network.project.controls[2].target[1] += 0.1;
-    for (const Mode mode : {Mode::Rigid, Mode::TwoDimensional})
-        EXPECT_THAT(warnings(mode), ElementsAre(testing::HasSubstr("P7 与它的目标坐标相差 0.")));
-    network.project.controls[2].target[1] -= 0.1;
-    network.project.coordinateParameterRows.clear();
-
-    // A free network that was tied to a receiver's own position is off as a whole.
-    network.project.controls[2].target[1] -= 0.3;
-    for (auto& control : network.project.controls)
-        control.target[0] += 2;
-    EXPECT_THAT(warnings(Mode::TwoDimensional), testing::IsEmpty());
-
-    // A known point that nobody occupied takes no part.
-    auto& unoccupied = network.project.controls.emplace_back(network.project.controls.front());
-    unoccupied.id = "N1";
-    unoccupied.target[0] += 5;
-    EXPECT_THAT(warnings(Mode::TwoDimensional), testing::IsEmpty());
-}
-
-TEST(ResultWarnings, KnownCoordinatesOnAPlaneOfAnotherHeightAreNamed)
-{
-    std::string source;
-    Triple slip{}, stray{}; // of the last point's target and position
-    const auto warningsWith = [&](double height, const Triple& shift, Mode mode,
-                                  double meridian = 114) {
-        SimulatedNetwork network;
-        auto& settings = network.project.projection;
-        settings = JqDomain::MakeGaussProjectionSettings(114, 300);
-        for (const char* name : {"P1", "P3", "P9"}) {
-            ControlPoint& control = network.AddTarget(name, {0.03, -0.03, 0});
-            control.target = control.target + shift;
-            control.hasGeodeticInput = true;
-            control.geodeticInput = ToGeodetic(control.coordinate, {});
-            control.source = source;
-        }
-        ControlPoint& last = network.project.controls.back();
-        last.target = last.target + slip;
-        last.coordinate = last.coordinate + stray;
-        last.geodeticInput = ToGeodetic(last.coordinate, {});
-        if (stray != Triple{})
-            last.source = "从站点添加；坐标来源：自由网";
-        settings.projectionHeight = height;
-        settings.centralMeridian = meridian;
-        const auto result = RunConstrainedAdjustment(network.project, mode);
-        EXPECT_TRUE(result.valid) << result.message;
-        return FindResultWarnings(network.project, result);
-    };
-    for (const Mode mode : {Mode::TwoDimensional, Mode::Rigid}) {
-        EXPECT_THAT(warningsWith(0, {}, mode),
-                    ElementsAre(testing::HasSubstr("投影面高程 300 m 的平面上")));
-        EXPECT_THAT(warningsWith(300, {}, mode), testing::IsEmpty());
-        EXPECT_THAT(warningsWith(300, {40, 90, 0}, mode), testing::IsEmpty()) << "another datum";
-        EXPECT_THAT(warningsWith(300, {100, 0, 0}, mode), testing::IsEmpty()) << "a site's own";
-    }
-    EXPECT_THAT(warningsWith(300, {0, 38e6, 0}, Mode::Rigid), testing::IsEmpty()) << "a zone";
-    EXPECT_THAT(warningsWith(300, {}, Mode::Rigid, 0), testing::IsEmpty()) << "no meridian yet";
-    source = "从站点添加；坐标来源：自由网"; // with known coordinates typed for it
-    EXPECT_THAT(warningsWith(0, {}, Mode::TwoDimensional), testing::SizeIs(1));
-    EXPECT_THAT(warningsWith(300, {40, 90, 0}, Mode::TwoDimensional), testing::IsEmpty());
-    slip = {1, 0, 0};
-    EXPECT_THAT(warningsWith(300, {100, 0, 0}, Mode::TwoDimensional), testing::IsEmpty());
-    source = "", slip = {}, stray = {3, 0, 0}; // a receiver's own position beside surveyed ones
-    EXPECT_THAT(warningsWith(0, {}, Mode::TwoDimensional), testing::SizeIs(1));
-    EXPECT_THAT(warningsWith(300, {}, Mode::TwoDimensional), testing::IsEmpty());
-}
-
-TEST(ResultWarnings, LatitudesFromAnotherPlanesNorthingsAreNamed)
-{
-    SimulatedNetwork network;
-    auto& settings = network.project.projection;
-    settings = JqDomain::MakeGaussProjectionSettings(114, 300);
-    ControlPoint& known = network.AddTarget("P1");
-    const auto textWith = [&](double height) {
-        settings.projectionHeight = height;
-        return FindMovedPositions(network.project,
-                                  RunConstrainedAdjustment(network.project, Mode::TwoDimensional));
-    };
-    EXPECT_EQ(textWith(0), "") << "no latitude is known";
-    known.hasGeodeticInput = true;
-    EXPECT_THAT(textWith(0), testing::HasSubstr("与控制点原有的经纬度相差 159 m"));
-    EXPECT_EQ(textWith(300), "");
+    project.projection.projectionHeight = 100; // 53 m in northing
+    for (const Mode mode : {Mode::Free, Mode::Rigid})
+        EXPECT_THAT(warnings(mode), testing::IsEmpty()) << "nobody has fitted parameters yet";
+    const auto free = RunConstrainedAdjustment(project, Mode::Free);
+    EXPECT_THAT(FindUnsettledPlane(project, CoordinateRows(project, &free)),
+                testing::HasSubstr("相差达 5"));
+    EXPECT_THAT(warnings(Mode::TwoDimensional),
+                ElementsAre(testing::HasSubstr("的经纬度相差达 5"),
+                            testing::HasSubstr("经纬度会因此偏差")));
 }
 
 TEST(RawChecks, LoopLimitsFollowTheStandard)

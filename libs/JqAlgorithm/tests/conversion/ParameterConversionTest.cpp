@@ -1,8 +1,9 @@
 #include "gnss/conversion/ParameterConversion.h"
 
 #include "gnss/SimulatedNetwork.h"
-#include "gnss/adjustment/ConstrainedAdjustment.h"
 #include "gnss/conversion/CommonPointFit.h"
+#include "gnss/screening/ConstrainedAdjustment.h"
+#include "text/NumberText.h"
 
 #include <gmock/gmock.h>
 
@@ -94,8 +95,7 @@ TEST_F(SiteGrid, WhatTheProgramComputedTellsNoParameters)
 {
     ControlPoint& computed = project.controls[2];
     computed.target = {1, 2, 3};
-    computed.targetOrigin = TargetOrigin::Converted;
-    computed.targetHeightOrigin = TargetOrigin::Adjusted;
+    computed.hasComputedPlace = computed.hasComputedHeight = true;
     const auto result = Convert();
     ASSERT_TRUE(result.valid) << result.message;
     EXPECT_EQ(result.check.residuals.size(), 4u);
@@ -158,23 +158,6 @@ TEST_F(SiteGrid, TheTableOfItsControlsGivesTheSameFit)
     EXPECT_NEAR(height.parameters.forward.b, -3e-5, 1e-10);
 }
 
-TEST(CommonPoints, AnEllipsoidalHeightIsKnownOnlyOnceItIsTicked)
-{
-    ControlPoint fromStation{.id = "P1",
-                             .target = {3375000, 528000, 50.25},
-                             .hasTarget = true,
-                             .hasGeodeticInput = true,
-                             .geodeticInput = {30.5, 114.3, 50.25}};
-    ControlPoint ticked = fromStation, known = fromStation, planeOnly = fromStation;
-    ticked.targetVertical = true;
-    known.target[2] = 64.5;
-    planeOnly.SetTargetHeight({});
-    const auto rows =
-        CommonPointsFromControlPoints({.controls = {fromStation, ticked, known, planeOnly}}).rows;
-    ASSERT_EQ(rows.size(), 4u);
-    EXPECT_EQ(rows[0][6] + '|' + rows[1][6] + '|' + rows[2][6] + '|' + rows[3][6], "|50.25|64.5|");
-}
-
 TEST(CommonPoints, AComputedPositionTakesPartInNoFitByItself)
 {
     ControlPoint known{.id = "P1",
@@ -185,30 +168,37 @@ TEST(CommonPoints, AComputedPositionTakesPartInNoFitByItself)
                        .hasGeodeticInput = true,
                        .geodeticInput = {30.5, 114.3, 50.25}};
     ControlPoint computed = known;
-    computed.targetOrigin = TargetOrigin::Adjusted;
+    computed.hasComputedPlace = true;
     const auto table = CommonPointsFromControlPoints({.controls = {known, computed}});
     ASSERT_EQ(table.rows.size(), 2u);
     EXPECT_EQ(table.rows[0][7] + table.rows[1][7], "10");
     EXPECT_THAT(table.summary, testing::HasSubstr("由程序算出 1 个，不是已知坐标，未勾选平面"));
+}
 
-    ControlPoint free = known; // whose place was typed
-    free.id = "P2";
-    free.source = "从站点添加；坐标来源：自由网";
-    free.SetTargetHeight(64.5);
-    free.targetVertical = true;
-    ControlPoint planar = free; // its latitude follows from an X that the settings may have wrong
-    planar.id = "P3";
-    planar.source = "从站点添加；坐标来源：二维约束";
-    const auto ticks = [](const CommonPointTable& points) {
-        std::string marks;
-        for (const auto& row : points.rows)
-            marks += row[7] + row[8] + ' ';
-        return marks;
-    };
-    EXPECT_EQ(ticks(CommonPointsFromControlPoints({.controls = {free, planar}})), "11 00 ");
-    const auto mixed = CommonPointsFromControlPoints({.controls = {free, planar, known}});
-    EXPECT_EQ(ticks(mixed), "00 00 10 ");
-    EXPECT_THAT(mixed.summary, testing::HasSubstr("不适合求参数 2 个，未勾选"));
+TEST_F(SiteGrid, TheTableFollowsItsControlPoints)
+{
+    for (ControlPoint& control : project.controls) {
+        control.hasGeodeticInput = true;
+        control.geodeticInput = ToGeodetic(control.coordinate, project.sourceEllipsoid);
+    }
+    auto& rows = project.coordinateParameterRows;
+    EXPECT_TRUE(PresentCommonPoints(project).empty()) << "nobody has asked for them";
+    ControlPoint last = project.controls.back();
+    project.controls.pop_back();
+    rows = CommonPointsFromControlPoints(project).rows;
+    rows[0][7] = "0"; // out of the plane fit
+    rows.push_back({"own", "1", "2", "3", "4", "5", "6", "1", "1"});
+    project.controls[1].target[0] += 7;
+    project.controls.push_back(last); // comes later, as do its X and Y
+    project.controls.back().hasComputedPlace = true;
+    rows = PresentCommonPoints(project);
+    EXPECT_EQ(rows[1][4], JqShared::FormatFullNumber(project.controls[1].target[0]));
+    EXPECT_EQ(rows[0][7] + rows[4][7] + rows[5][0], "00own");
+    project.controls.back().hasComputedPlace = false;
+    project.controls.erase(project.controls.begin() + 1);
+    rows = PresentCommonPoints(project);
+    EXPECT_EQ(rows.size(), 5u);
+    EXPECT_EQ(rows[0][7] + rows[3][7] + rows[4][0], "01own");
 }
 
 TEST(CommonPoints, CollinearPointsNeverDetermineASlope)

@@ -103,10 +103,9 @@ TEST_F(MountainRoad, AnExternalOriginGivesPlaceDirectionAndHeights)
     AddTarget("P2", 5000, 8000);
     EXPECT_EQ(Calculate().message, "外部起算或定向点缺少已知平面坐标：P1");
     AddTarget("P1", 4000, 9000);
-    project.controls.back().targetOrigin = TargetOrigin::Converted;
-    EXPECT_EQ(Calculate().message,
-              "起算点和定向点不相符：P1 的目标平面坐标由程序算出，请填写已知坐标");
-    project.controls.back().targetOrigin = TargetOrigin::Known;
+    project.controls.back().hasComputedPlace = true;
+    EXPECT_EQ(Calculate().message, "外部起算或定向点缺少已知平面坐标：P1");
+    project.controls.back().hasComputedPlace = false;
     const auto result = Calculate();
     ASSERT_TRUE(result.valid) << result.message;
     EXPECT_THAT(result.rows[1].plane,
@@ -120,22 +119,6 @@ TEST_F(MountainRoad, AnExternalOriginGivesPlaceDirectionAndHeights)
         std::hypot(1000, 1000) - PlaneDistance(result.rows[0].projected, result.rows[1].projected);
     EXPECT_THAT(result.message,
                 testing::EndsWith(" " + JqShared::FormatFixedNumber(misfit, 3) + " m"));
-}
-
-// As where the one known point also placed the network.
-TEST_F(MountainRoad, AComputedPlaceGivesTheDirectionIfItFitsTheKnownOne)
-{
-    settings.externalOrigin = true;
-    for (const std::size_t last : {1, 2}) {
-        const AdjustedPoint& point = source.points[source.points.size() - last];
-        const auto place = TransformToTargetPlane(ToPoint(point.xyz), project.projection);
-        AddTarget(point.name.c_str(), place.x, place.y);
-    }
-    project.controls[1].targetOrigin = TargetOrigin::Converted;
-    const auto result = Calculate();
-    EXPECT_TRUE(result.valid) << result.message;
-    project.controls[1].target[0] += 2;
-    EXPECT_THAT(Calculate().message, testing::HasSubstr("不相符：P2 的"));
 }
 
 TEST_F(MountainRoad, SegmentationCutsAtTheClimbAndKeepsTheUsersOrigin)

@@ -124,9 +124,7 @@ struct [[nodiscard]] AdjustmentResult {
     bool canceled = false;
     bool positioned = false;        // the coordinates are geocentric, not merely relative
     bool heightConstrained = false; // by a control point, or by the datum of a free network
-    std::string computedOrigin;     // whence it has its place, if no known point gave that
-    bool hasKnownHeight = false;    // known heights hold a plane adjustment
-    TargetOrigin planeOrigin = TargetOrigin::Converted; // of north and east
+    bool liesAsFree = false;        // no known position holds it: it lies as the free network does
     AdjustmentMode mode = AdjustmentMode::Free;
     std::uint64_t revision = 0;
     std::string datumText;

@@ -75,8 +75,8 @@ struct CoordinateRow {
     std::optional<double> height{};                  // above the ellipsoid
     std::optional<std::array<double, 2>> plane{};    // north and east on the project's plane
     std::optional<double> targetHeight{};
-    TargetOrigin planeOrigin = TargetOrigin::Converted;
-    TargetOrigin targetHeightOrigin = TargetOrigin::Converted;
+    double sigmaHorizontal = 0; // 0 when the adjustment doesn't tell
+    double sigmaVertical = 0;
     std::string source{};
     std::string message{}; // why something is missing
 };

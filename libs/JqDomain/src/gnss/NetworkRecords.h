@@ -57,17 +57,15 @@ struct Baseline {
 
 enum class ControlPointUse { Weighted = 0, Fixed = 1, Check = 2, Excluded = 3 };
 
-/// Where a target's values come from. Only known ones can tell parameters.
-enum class TargetOrigin {
-    Known = 0,     // typed or imported
-    Converted = 1, // from the point's coordinate by the settings; they follow both
-    Adjusted = 2,  // from known ones by a plane adjustment
-    Shifted = 3,   // from a single known one, which leaves directions and lengths to the settings
-};
+/// Stands before the source of a control point that was made of a station; that of the station
+/// follows.
+inline constexpr char AddedControlSource[] = "从站点添加；坐标来源：";
 
 /// The `precisionSource` of a point whose weights are estimated.
 inline constexpr char AutomaticPrecisionSource[] = "七参数稳健拟合与方差分量估计";
 
+/// A position, a place on the target plane and a height there. Each is known, typed or by a file,
+/// or computed: then it only follows the network. docs/known-values.md tells what that means.
 struct ControlPoint {
     std::string id;
     Triple coordinate{}; // geocentric
@@ -82,37 +80,34 @@ struct ControlPoint {
     bool automaticWeight = false;
     Triple target{}; // north, east and height in the target system
     bool hasTarget = false;
-    bool hasTargetHeight = true;   // false: the target is a plane position with a height of 0
-    bool targetHorizontal = false; // held in the plane adjustment and used in the plane fit
-    bool targetVertical = false;   // the same for the height
-    TargetOrigin targetOrigin = TargetOrigin::Known; // of north and east
-    TargetOrigin targetHeightOrigin = TargetOrigin::Known;
+    bool hasTargetHeight = true;      // false: the target is a plane position with a height of 0
+    bool targetHorizontal = false;    // held in the plane adjustment and used in the plane fit
+    bool targetVertical = false;      // the same for the height
+    bool hasComputedPosition = false; // the coordinate
+    bool hasComputedPlace = false;    // north and east of the target
+    bool hasComputedHeight = false;   // of the target
     bool hasGeodeticInput = false;
     Triple geodeticInput{};
 
-    /// North and east are as good as known.
-    bool HasKnownPlace() const
+    /// Whoever fixes or weights a computed position gives it, as it stands. North and east tell
+    /// better where the point is.
+    bool HasKnownPosition() const
     {
-        return targetOrigin == TargetOrigin::Known || targetOrigin == TargetOrigin::Adjusted;
+        const bool isHeldByHand = !automaticWeight || use == ControlPointUse::Fixed;
+        return !hasComputedPosition || (isHeldByHand && !HasKnownPlace());
     }
-    /// Ticked for the plane fit, and known.
-    bool FitsPlane() const
-    {
-        return hasTarget && targetHorizontal && targetOrigin == TargetOrigin::Known;
-    }
-    bool FitsHeight() const
-    {
-        return hasTarget && targetVertical && targetHeightOrigin == TargetOrigin::Known;
-    }
+    bool HasKnownPlace() const { return hasTarget && !hasComputedPlace; }
+    bool HasKnownHeight() const { return hasTarget && hasTargetHeight && !hasComputedHeight; }
+    /// Ticked, and known.
+    bool FitsPlane() const { return targetHorizontal && HasKnownPlace(); }
+    bool FitsHeight() const { return targetVertical && HasKnownHeight(); }
 
-    /// A height that isn't known can't take part in the height fit either.
+    /// A height that isn't there can't take part in the height fit either.
     void SetTargetHeight(std::optional<double> height)
     {
         hasTargetHeight = height.has_value();
         target[2] = height.value_or(0);
         targetVertical &= hasTargetHeight;
-        if (!hasTargetHeight)
-            targetHeightOrigin = TargetOrigin::Known;
     }
 
     bool operator==(const ControlPoint&) const = default;
@@ -130,8 +125,9 @@ struct ApproximateStation {
 };
 
 /// A common point as typed: name; three source coordinates; north, east and height in the target
-/// system; "1" or "0" for the plane fit; the same for the height fit.
-using CommonPointRow = std::array<std::string, 9>;
+/// system; "1" or "0" for the plane fit; the same for the height fit. The last is "1" for one of
+/// the project's control points, whose coordinates the row follows.
+using CommonPointRow = std::array<std::string, 10>;
 
 struct ProjectionPlaneSegment {
     std::string firstPoint;

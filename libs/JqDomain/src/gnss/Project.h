@@ -55,7 +55,8 @@ struct Project {
     std::vector<Baseline> baselines;
     std::vector<ControlPoint> controls;
     std::vector<CommonPointRow> coordinateParameterRows;
-    std::vector<std::string> history; // the change log
+    PlaneFitParameters commonPointFit; // what they gave when it was applied last
+    std::vector<std::string> history;  // the change log
     std::vector<ApproximateStation> approximateStations;
     GaussProjectionSettings projection{
         .forward = {.Type = HeightFittingType::Plane}}; // the target coordinate system

@@ -22,7 +22,6 @@ using namespace JqDomain;
 using namespace JqDomain::Gnss;
 using namespace JqIO::Gnss;
 using JqAlgorithm::TransformToTargetPlane;
-using JqAlgorithm::Gnss::CommonPointsFromControlPoints;
 using JqAlgorithm::Gnss::ToGeodetic;
 using JqAlgorithm::Gnss::ToPoint;
 using JqAlgorithm::Gnss::ToTriple;
@@ -188,27 +187,15 @@ TEST(ProjectDocument, ComputedTargetsAreFoundInDocumentsThatDoNotMarkThem)
     JqTest::SimulatedNetwork network;
     Project& project = network.project;
     project.projection = MakeGaussProjectionSettings(114, 0);
-    project.projection.hasHeightAnomaly = true;
-    project.projection.heightAnomaly = 20;
-    project.projection.forward.CX = 5;
-    project.projection.inverse.CX = -5;
-    for (const char* name : {"computed", "typed height", "typed", "imported", "fitted"}) {
+    for (const char* name : {"computed", "typed height", "typed", "imported"}) {
         ControlPoint& control = network.AddTarget("P5");
         control.id = name;
-        control.targetOrigin = control.targetHeightOrigin = TargetOrigin::Converted;
+        control.hasComputedPlace = control.hasComputedHeight = true;
     }
     const auto& [north, east, height] = project.controls[0].target;
     project.controls[1].target[2] = 25.125;
-    // Parameters fitted to two points meet what was typed.
     project.controls[2].target = {std::round(north), std::round(east), std::round(height)};
-    project.controls[2].coordinate = ToTriple(
-        TransformToTargetPlane(ToPoint(project.controls[2].target), project.projection, true));
     project.controls[3].originalFields = {"P5", "1", "2", "3", "4", "5", "6"};
-    project.controls[4].targetOrigin = project.controls[4].targetHeightOrigin = TargetOrigin::Known;
-    project.controls[4].hasGeodeticInput = true;
-    project.controls[4].geodeticInput = ToGeodetic(project.controls[4].coordinate, {});
-    project.coordinateParameterRows = CommonPointsFromControlPoints(project).rows;
-    project.controls[4].targetHeightOrigin = TargetOrigin::Converted;
 
     const QJsonObject marked = Written(project);
     EXPECT_TRUE(ProjectFromDocument(QJsonDocument(marked).toJson()) == project);
@@ -217,12 +204,29 @@ TEST(ProjectDocument, ComputedTargetsAreFoundInDocumentsThatDoNotMarkThem)
     const auto found = ProjectFromDocument(text.toUtf8());
     std::vector<std::pair<bool, bool>> computed;
     for (const ControlPoint& control : found.controls)
-        computed.emplace_back(control.targetOrigin == TargetOrigin::Converted,
-                              control.targetHeightOrigin == TargetOrigin::Converted);
+        computed.emplace_back(control.hasComputedPlace, control.hasComputedHeight);
     EXPECT_THAT(computed, testing::ElementsAre(std::pair(true, true), std::pair(true, false),
-                                               std::pair(false, false), std::pair(false, false),
-                                               std::pair(false, true)));
+                                               std::pair(false, false), std::pair(false, false)));
     EXPECT_EQ(found.projection.forward.Type, HeightFittingType::Plane) << "nobody chose one";
+}
+
+TEST(ProjectDocument, PositionsThatHeldANetworkInOlderDocumentsStayKnown)
+{
+    JqTest::SimulatedNetwork network;
+    for (const char* source : {"自由网", "三维约束", "三维约束（起算点取自自由网）"}) {
+        ControlPoint& control = network.AddControl("P5", ControlPointUse::Weighted);
+        control.id = source;
+        control.automaticWeight = true;
+        control.source = std::string(AddedControlSource) + source;
+        control.hasComputedPosition = true;
+    }
+    const QByteArray own = QJsonDocument(Written(network.project)).toJson();
+    EXPECT_TRUE(ProjectFromDocument(own) == network.project);
+    const auto older =
+        ProjectFromDocument(QByteArray(own).replace("\"followsNetwork\": true,", ""));
+    EXPECT_FALSE(older.controls[0].HasKnownPosition());
+    EXPECT_TRUE(older.controls[1].HasKnownPosition());
+    EXPECT_FALSE(older.controls[2].HasKnownPosition());
 }
 
 TEST(ProjectDocument, OpensTheTextFilesOfTheFirstVersion)

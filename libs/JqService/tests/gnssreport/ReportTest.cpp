@@ -383,7 +383,7 @@ TEST_F(Report, LatitudesOfAnotherPlaneHaveTheirWarning)
         control.geodeticInput = JqAlgorithm::Gnss::ToGeodetic(control.coordinate, {});
         control.hasGeodeticInput = true;
     }
-    const auto warning = HasSubstr("成果的经纬度会因此偏差");
+    const auto warning = HasSubstr("经纬度会因此偏差");
     const AdjustmentResult right = Adjust(TwoDimensional);
     EXPECT_THAT(Html({&right}), Not(warning));
     project.projection.projectionHeight = 500;

@@ -1,8 +1,8 @@
 // Edits of control points and baselines.
 #include "Errors.h"
 #include "FindRecord.h"
-#include "gnss/AddedControls.h"
 #include "gnss/GnssProjectController.h"
+#include "gnss/LocalFrame.h"
 #include "gnss/NetworkFileImport.h"
 #include "gnss/ObservedNetwork.h"
 #include "gnss/ProjectUpkeep.h"
@@ -28,39 +28,20 @@ bool HaveSameConstraint(const ControlPoint& left, const ControlPoint& right)
     return inputs(left) == inputs(right);
 }
 
+/// Nothing of it is known, unless the user has typed where the station is.
 ControlPoint ControlPointFromRow(const Project& project, const CoordinateRow& row)
 {
     ControlPoint point;
     point.id = row.name;
     point.coordinate = *row.xyz;
     point.automaticWeight = true;
-    point.source = JqAlgorithm::Gnss::AddedControlSource + row.source;
+    point.source = AddedControlSource + row.source;
     point.precisionSource = AutomaticPrecisionSource;
-    point.hasGeodeticInput = true;
-    point.geodeticInput =
-        GnssAdjustmentService::ConvertGeodetic(*row.xyz, true, project.sourceEllipsoid);
-    if (row.plane) {
-        point.target = {row.plane->at(0), row.plane->at(1), 0};
-        point.hasTarget = point.targetHorizontal = true;
-        point.targetOrigin = row.planeOrigin;
-        // Unconverted, it is the ellipsoidal height, which nobody knows as H.
-        const bool isConverted = row.targetHeightOrigin == TargetOrigin::Adjusted ||
-                                 HasTargetConversion(project.projection);
-        point.targetHeightOrigin = row.targetHeightOrigin;
-        point.SetTargetHeight(isConverted ? row.targetHeight : std::nullopt);
-    }
+    FollowCoordinate(project, point);
+    point.hasTarget = point.targetHorizontal = row.plane.has_value();
+    point.hasComputedPosition = row.source != "用户定义";
+    point.hasComputedPlace = point.hasComputedHeight = point.hasTarget;
     return point;
-}
-
-/// A plane adjustment finds X, Y and H themselves, from known ones. Its positions follow from them
-/// by the settings of that time, and lead to other X, Y once those were corrected.
-void TakeAdjustedTarget(const AdjustmentResult& result, CoordinateRow& row)
-{
-    const auto* point = JqShared::FindRecord(result.points, &AdjustedPoint::name, row.name);
-    if (row.planeOrigin != TargetOrigin::Converted)
-        row.plane = std::array{point->plane[0], point->plane[1]};
-    if (row.targetHeightOrigin == TargetOrigin::Adjusted)
-        row.targetHeight = point->plane[2];
 }
 
 /// Returns the ids that were there.
@@ -112,6 +93,7 @@ std::string GnssProjectController::SetControlPoint(std::size_t index, ControlPoi
         if (moved) {
             FollowCoordinate(project, edited);
             edited.source = "手工输入";
+            edited.hasComputedPosition = false;
         }
         project.controls[index] = edited;
         if (moved && OutdateKinematicTasksOfBase(project, edited.id))
@@ -150,11 +132,8 @@ std::string GnssProjectController::AddControlFromStation(const std::string& name
         Require(row->height.has_value(),
                 "该站点没有三维平差成果，或平差时未约束高程，无法添加为控制点。"
                 "请先执行自由网平差或约束高程的三维平差");
-        CoordinateRow taken = *row;
-        if (taken.planeOrigin != TargetOrigin::Converted ||
-            taken.targetHeightOrigin == TargetOrigin::Adjusted)
-            TakeAdjustedTarget(*LastAccepted(Wanted::Any), taken);
-        project.controls.push_back(ControlPointFromRow(project, taken));
+        project.controls.push_back(ControlPointFromRow(project, *row));
+        JqAlgorithm::Gnss::FollowNetwork(Result(AdjustmentMode::Free).points, project);
         return Change{"从站点添加控制点：" + name, Reach::Inputs, Saving::Later};
     });
 }

@@ -1,6 +1,7 @@
 // Computing results, taking them over, and telling whether they are current.
 #include "gnss/GnssProjectController.h"
 #include "gnss/adjustment/PlaneCoordinates.h"
+#include "gnss/conversion/ComputedTargets.h"
 #include "gnss/conversion/ParameterConversion.h"
 #include "gnss/conversion/ProjectionPlanes.h"
 #include "gnss/screening/ControlResiduals.h"
@@ -203,6 +204,10 @@ bool GnssProjectController::AcceptResult(AdjustmentResult result)
     StoreResult(std::move(result));
     ShareFreeNetworkResult();
     m_answers = {};
+    (void)Edit([this](ProjectRecord& project) {
+        JqAlgorithm::Gnss::FollowNetwork(Result(AdjustmentMode::Free).points, project);
+        return Change{"控制点中由程序算出的坐标随自由网更新", Reach::Nothing, Saving::Later};
+    });
     return true;
 }
 

@@ -4,7 +4,6 @@
 #include "gnss/adjustment/PlaneCoordinates.h"
 #include "gnss/baselines/TaskParticipation.h"
 #include "gnss/conversion/CommonPointFit.h"
-#include "gnss/conversion/ComputedTargets.h"
 #include "gnss/flights/DronePhotoPositions.h"
 #include "gnss/quality/QualityStandards.h"
 #include "gnss/quality/RawObservationChecks.h"
@@ -41,7 +40,7 @@ auto GradeOf(auto& project)
 
 auto NamingOf(auto& project)
 {
-    return std::tie(project.name, project.coordinateParameterRows);
+    return std::tie(project.name, project.coordinateParameterRows, project.commonPointFit);
 }
 
 /// True when the group was different.
@@ -83,10 +82,6 @@ ChangedGroups TakeSettings(Project& project, const Project& edited)
     const bool reprojected = projection != NormalizeConversionModel(project.projection);
     if (reprojected)
         project.projection = projection;
-    if (movesControls || reprojected) {
-        for (ControlPoint& control : project.controls)
-            JqAlgorithm::Gnss::RenewComputedTarget(control, project.projection);
-    }
     return {.datum = Take(DatumOf(project), DatumOf(edited)),
             .limits = Take(LimitsOf(project), LimitsOf(edited)),
             .projection = reprojected,

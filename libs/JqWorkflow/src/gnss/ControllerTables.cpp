@@ -3,6 +3,7 @@
 #include "gnss/ProjectUpkeep.h"
 #include "gnss/baselines/BaselineTasks.h"
 #include "gnss/baselines/TaskParticipation.h"
+#include "gnss/conversion/ResultWarnings.h"
 #include "gnss/exports/CoordinateCsv.h"
 #include "gnss/exports/ResultExports.h"
 #include "gnss/quality/CoordinateListings.h"
@@ -77,7 +78,6 @@ void AddSpatialCoordinates(std::vector<CoordinateRow>& rows,
             continue;
         const CoordinateRow planar = std::exchange(row, spatial[i]);
         row.plane = planar.plane;
-        row.planeOrigin = planar.planeOrigin;
         row.source = "平面：" + planar.source + "；高程：" + row.source;
     }
 }
@@ -212,7 +212,8 @@ bool GnssProjectController::HasExportableCoordinates(CoordinateExportKind kind) 
 std::string GnssProjectController::ExportCoordinates(const std::string& path,
                                                      CoordinateExportKind kind) const
 {
-    return GnssAdjustmentService::ExportCoordinateCsv(path, m_project, StationCoordinateRows(),
+    const auto rows = JqAlgorithm::Gnss::WithKnownValues(m_project, StationCoordinateRows());
+    return GnssAdjustmentService::ExportCoordinateCsv(path, m_project, rows,
                                                       kind == CoordinateExportKind::PpkPoints);
 }
 

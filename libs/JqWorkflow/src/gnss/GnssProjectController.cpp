@@ -7,6 +7,7 @@
 #include "gnss/baselines/PpkTrajectories.h"
 #include "gnss/baselines/ProcessingSettingsCheck.h"
 #include "gnss/baselines/TaskRebuild.h"
+#include "gnss/conversion/ComputedTargets.h"
 #include "gnss/quality/RawObservationChecks.h"
 #include "text/Utf8.h"
 
@@ -203,6 +204,7 @@ bool GnssProjectController::KeepAtRevision(std::uint64_t revision, const EditSte
 
 void GnssProjectController::CommitChange(ProjectRecord next, const Change& change)
 {
+    JqAlgorithm::Gnss::FollowNetwork({}, next); // settings may have changed
     JqService::Gnss::InvalidateChangedKinematicTasks(next, m_processingQuality);
     FollowRecordPointBaselines(next);
     // Both come back as they are while the baselines and the grade are the same.

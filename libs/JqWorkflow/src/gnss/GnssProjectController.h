@@ -120,6 +120,7 @@ public:
     // are stored even when they aren't valid, for the sake of their message.
 
     /// A constrained result also installs the free result that it carries, if none is current.
+    /// Control points follow the free network, which may raise the revision.
     bool AcceptResult(AdjustmentResult result);
     bool AcceptSevenParameterResult(JqDomain::Gnss::SevenParameterResult result);
     bool AcceptScreeningResult(JqDomain::Gnss::ControlScreeningResult result);

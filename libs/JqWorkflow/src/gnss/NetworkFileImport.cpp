@@ -5,7 +5,6 @@
 #include "gnss/LocalFrame.h"
 #include "gnss/ObservedNetwork.h"
 #include "gnss/ProjectUpkeep.h"
-#include "gnss/conversion/ComputedTargets.h"
 #include "gnss/import/ImportedBaselines.h"
 #include "text/NumberText.h"
 
@@ -57,17 +56,23 @@ void TakeConstraint(ControlPoint& corrected, const ControlPoint& listed)
 ControlPoint Corrected(const Project& project, const ControlPoint& stored,
                        const ControlPoint& listed)
 {
+    constexpr double Rounding = 0.001; // metres: nobody gives exactly what was computed
+    using JqAlgorithm::Gnss::operator-;
+    const double difference = JqAlgorithm::Gnss::Length(listed.coordinate - stored.coordinate);
     ControlPoint corrected = stored;
-    corrected.coordinate = listed.coordinate;
+    if (stored.HasKnownPosition() ? !listed.hasComputedPosition : difference > Rounding) {
+        corrected.coordinate = listed.coordinate;
+        corrected.hasComputedPosition = listed.hasComputedPosition;
+    }
     if (corrected.coordinate != stored.coordinate)
         FollowCoordinate(project, corrected);
     if (listed.hasTarget) {
-        const ControlPoint before = corrected;
         const double knownHeight = listed.hasTargetHeight ? listed.target[2] : corrected.target[2];
         corrected.target = {listed.target[0], listed.target[1], knownHeight};
         corrected.hasTargetHeight =
             listed.hasTargetHeight || (stored.hasTarget && corrected.hasTargetHeight);
-        JqAlgorithm::Gnss::MarkGivenTarget(before, corrected);
+        corrected.hasComputedPlace = false;
+        corrected.hasComputedHeight &= !listed.hasTargetHeight;
         if (!std::exchange(corrected.hasTarget, true))
             corrected.targetHorizontal = true;
     }

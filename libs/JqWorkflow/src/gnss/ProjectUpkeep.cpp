@@ -5,7 +5,6 @@
 #include "gnss/ObservedNetwork.h"
 #include "gnss/baselines/BaselineTasks.h"
 #include "gnss/baselines/SolutionAcceptance.h"
-#include "gnss/conversion/ComputedTargets.h"
 #include "gnss/quality/CoordinateListings.h"
 
 #include <QDateTime>
@@ -73,7 +72,6 @@ void FollowCoordinate(const Project& project, ControlPoint& control)
     control.geodeticInput =
         GnssAdjustmentService::ConvertGeodetic(control.coordinate, true, project.sourceEllipsoid);
     control.hasGeodeticInput = true;
-    RenewComputedTarget(control, project.projection);
 }
 
 bool OutdateKinematicTasksOfBase(Project& project, const std::string& station)

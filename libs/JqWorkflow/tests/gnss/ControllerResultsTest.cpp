@@ -1,7 +1,7 @@
 #include "ControllerFixtures.h"
 #include "gnss/SimulatedNetwork.h"
+#include "gnss/conversion/ResultWarnings.h"
 #include "gnss/quality/ResultComparisons.h"
-#include "gnss/quality/ResultWarnings.h"
 
 using JqWorkflow::CoordinateExportKind;
 using testing::ElementsAre;
@@ -272,62 +272,8 @@ TEST(ControllerResults, HeightsAreThoseOfTheSpatialResultBeforeAPlaneOne)
     const ControlPoint added = c.Project().controls.back();
     EXPECT_EQ(added.coordinate, *spatial.xyz);
     EXPECT_NEAR(added.geodeticInput[2], *spatial.height, 1e-6);
-    EXPECT_EQ(added.target, (Triple{both.plane->at(0), both.plane->at(1), 0}));
+    EXPECT_EQ(added.target, (Triple{spatial.plane->at(0), spatial.plane->at(1), 0}));
     EXPECT_FALSE(added.hasTargetHeight) << "nothing converts heights";
-}
-
-// Though the settings, which gave it positions 158 m off, have been corrected since.
-TEST(ControllerResults, AddedPointsHaveWhatThePlaneResultFound)
-{
-    for (const bool holdsHeights : {false, true}) {
-        SimulatedNetwork network;
-        auto& settings = network.project.projection =
-            JqDomain::MakeGaussProjectionSettings(114, 300);
-        settings.hasHeightAnomaly = holdsHeights;
-        settings.heightAnomaly = 20;
-        for (const char* name : {"P1", "P9"})
-            network.AddTarget(name).targetVertical = holdsHeights;
-        const Triple truth = network.TruePlane("P5");
-        settings.projectionHeight = 0;
-        Controller c = ControllerOf(network.project);
-        Adjust(c, TwoDimensional);
-        settings.projectionHeight = 300;
-        settings.heightAnomaly = 25;
-        ASSERT_EQ(c.UpdateSettings(network.project), "");
-        ASSERT_EQ(c.AddControlFromStation("P5"), "");
-
-        const auto added = [&] { return c.Project().controls.back(); };
-        const double bend = 0.1; // by the wrong plane's scale
-        EXPECT_NEAR(added().target[0], truth[0], bend);
-        EXPECT_NEAR(added().target[1], truth[1], bend);
-        EXPECT_NEAR(added().target[2], holdsHeights ? truth[2] : added().target[2], bend);
-        const Triple before = added().target;
-        settings.centralMeridian = 117;
-        ASSERT_EQ(c.UpdateSettings(network.project), "");
-        EXPECT_EQ(added().target, before);
-        EXPECT_FALSE(added().FitsPlane());
-    }
-}
-
-TEST(ControllerResults, AHeightFromKnownOnesIsPassedOnWithoutAKnownPlace)
-{
-    SimulatedNetwork network;
-    auto& settings = network.project.projection = JqDomain::MakeGaussProjectionSettings(114, 0);
-    settings.hasHeightAnomaly = true;
-    settings.heightAnomaly = 20;
-    for (const char* name : {"P1", "P9"}) {
-        ControlPoint& control = network.AddTarget(name);
-        control.targetVertical = true;
-        control.targetOrigin = TargetOrigin::Converted;
-    }
-    const double truth = network.TruePlane("P5")[2];
-    Controller c = ControllerOf(network.project);
-    Adjust(c, TwoDimensional);
-    settings.heightAnomaly = 25;
-    ASSERT_EQ(c.UpdateSettings(network.project), "");
-    ASSERT_EQ(c.AddControlFromStation("P5"), "");
-    EXPECT_EQ(c.Project().controls.back().targetOrigin, TargetOrigin::Converted);
-    EXPECT_NEAR(c.Project().controls.back().target[2], truth, 0.1);
 }
 
 TEST(ControllerResults, HeightsThatNoControlHoldsAreNotPassedOn)
@@ -362,35 +308,37 @@ TEST(ControllerResults, OnlyComputedTargetsFollowTheProjection)
     EXPECT_LT(after.back().target[1], before.back().target[1] - 280000); // 3 degrees at 30° N
 }
 
-// A fit of two points meets their targets exactly, as if those had been computed.
-TEST(ControllerResults, KnownTargetsOutliveTheParametersThatMeetThem)
+TEST(ControllerResults, WhatNobodyGaveFollowsTheNetwork)
 {
     SimulatedNetwork network;
     network.project.projection = JqDomain::MakeGaussProjectionSettings(114, 0);
-    network.project.projection.forward.CX = 100;
     Controller c = ControllerOf(network.project);
     Adjust(c, Free);
-    for (const char* name : {"P1", "P9"})
+    for (const char* name : {"P1", "P9", "P5"})
         ASSERT_EQ(c.AddControlFromStation(name), "");
-    const auto correctAndReset = [&c] {
-        for (const std::size_t i : {0, 1}) {
-            ControlPoint corrected = c.Project().controls[i];
-            corrected.coordinate[0] += 2;
-            ASSERT_EQ(c.SetControlPoint(i, corrected), "");
-        }
-        Project edited = c.Project();
-        edited.projection.forward.CX += 50;
-        ASSERT_EQ(c.UpdateSettings(edited), "");
-    };
-    const double computed = c.Project().controls[1].target[0];
-    ControlPoint typed = c.Project().controls[0];
+    const std::vector<ControlPoint> before = c.Project().controls;
+    ControlPoint typed = before[0], weighted = before[1];
     typed.target = {51234.5678, 30987.6543, 25};
-    typed.hasTargetHeight = typed.targetVertical = true;
+    typed.hasTargetHeight = true;
+    weighted.automaticWeight = false; // which gives its position, as it stands
+    weighted.horizontalSigma = weighted.verticalSigma = 0.01;
     ASSERT_EQ(c.SetControlPoint(0, typed), "");
-    correctAndReset();
-    EXPECT_EQ(c.Project().controls[0].target, typed.target);
-    EXPECT_NEAR(c.Project().controls[1].target[0], computed + 50, 2);
-    EXPECT_GT(c.Project().controls[1].target[0], computed + 40);
+    ASSERT_EQ(c.SetControlPoint(1, weighted), "");
+
+    Project moved = c.Project(); // the antenna at P5 was 0.1 m off
+    for (Baseline& baseline : moved.baselines) {
+        if (baseline.to == "P5")
+            baseline.delta[2] += 0.1;
+        if (baseline.from == "P5")
+            baseline.delta[2] -= 0.1;
+    }
+    ASSERT_TRUE(c.AcceptOpenedProject({.success = true, .project = moved}, c.Revision()));
+    Adjust(c, Rigid);
+    const auto& after = c.Project().controls;
+    EXPECT_EQ(after[0].target, typed.target);
+    EXPECT_EQ(after[1].coordinate, before[1].coordinate);
+    EXPECT_NEAR(after[2].coordinate[2] - before[2].coordinate[2], 0.1, 1e-3);
+    EXPECT_NEAR(after[2].target[0] - before[2].target[0], 0.1 * std::cos(30.5 / 57.3), 1e-2);
 }
 
 TEST(ControllerResults, AComputedTargetHasAHeightWhileHeightsAreConverted)
@@ -421,14 +369,6 @@ TEST(ControllerResults, AComputedTargetHasAHeightWhileHeightsAreConverted)
     EXPECT_FALSE(c.Project().controls[computed].hasTargetHeight);
     EXPECT_EQ(c.Project().controls[typed].target[2], 64.5);
 
-    // Ticked, it counts as known, and no ellipsoidal height takes its place.
-    setAnomaly(-13);
-    ASSERT_EQ(c.AddControlFromStation("P6"), "");
-    ASSERT_EQ(c.SetControlConstraints({.targetVertical = true}), "");
-    const ControlPoint ticked = c.Project().controls.back();
-    setAnomaly(0);
-    EXPECT_EQ(c.Project().controls.back().target, ticked.target);
-
     Project moved = c.Project();
     moved.projection.centralMeridian = 117;
     ASSERT_EQ(c.UpdateSettings(moved), "");
@@ -456,14 +396,6 @@ TEST(ControllerResults, ParametersFittedToAFreeNetworkAreNamedUntilItsPositionsA
     known.coordinate[0] += 1;
     ASSERT_EQ(c.SetControlPoint(0, known), "");
     EXPECT_EQ(JqAlgorithm::Gnss::FindApproximateFit(c.Project()), "");
-
-    Adjust(c, Free);
-    for (const char* name : {"P1", "P9"})
-        ASSERT_EQ(c.AddControlFromStation(name), "");
-    Adjust(c, TwoDimensional);
-    ASSERT_EQ(c.AddControlFromStation("P6"), "");
-    typeTarget(c.Project().controls.size() - 1);
-    EXPECT_THAT(JqAlgorithm::Gnss::FindApproximateFit(c.Project()), HasSubstr("P6 "));
 }
 
 // Baselines alone don't say where they lie: one point's position, be it a telephone's, places them.
@@ -495,19 +427,11 @@ TEST(ControllerResults, PositionsOfAFreeNetworkAreCommonPointsBesideTheOneThatPl
     ControlPoint surveyed = c.Project().controls[0];
     surveyed.coordinate[0] -= 3;
     ASSERT_EQ(c.SetControlPoint(0, surveyed), "");
-    EXPECT_EQ(ticks(), "1000");
-}
-
-TEST(ControllerResults, WhatKnownPointsGaveOnThePlaneHoldsItWithoutThem)
-{
-    Controller c = NetworkController();
-    Adjust(c, TwoDimensional);
-    for (const char* name : {"P2", "P8"})
-        ASSERT_EQ(c.AddControlFromStation(name), "");
-    ASSERT_EQ(c.RemoveControlPoints({"P1", "P3", "P7", "P9"}), "");
-    Adjust(c, TwoDimensional);
-    EXPECT_EQ(c.StationCoordinateRows()[4].source, "平面：二维约束；高程：自由网");
-    EXPECT_EQ(c.StationCoordinateRows()[4].planeOrigin, TargetOrigin::Adjusted);
+    Adjust(c, Rigid);
+    EXPECT_EQ(ticks(), "1111");
+    for (const auto& row : c.ProjectControlPoints().rows) // they have moved with it
+        EXPECT_NEAR(std::stod(row[1]),
+                    JqAlgorithm::Gnss::ToGeodetic(network.truth.at(row[0]), {})[0], 1e-6);
 }
 
 // It leaves directions and lengths to the settings' plane.
@@ -530,35 +454,6 @@ TEST(ControllerResults, WhatOneKnownPointGaveHoldsNoOtherPlaneBesideIt)
                 distance(network.TruePlane("P1"), network.TruePlane("P9")), 0.02);
 }
 
-// Its latitude and longitude are still those of the free network, some metres off.
-TEST(ControllerResults, WhatOneKnownPointGaveHoldsTheNetworkWithoutIt)
-{
-    SimulatedNetwork network;
-    network.project.projection = JqDomain::MakeGaussProjectionSettings(114, 0);
-    network.project.referenceCoordinate[0] += 3;
-    network.AddTarget("P1");
-    Controller c = ControllerOf(network.project);
-    Adjust(c, TwoDimensional);
-    ASSERT_EQ(c.AddControlFromStation("P9"), "");
-    ASSERT_EQ(c.RemoveControlPoints({"P1"}), "");
-    Adjust(c, Free);
-    ASSERT_EQ(c.AddControlFromStation("P3"), "");
-    const TempFolder folder;
-    ASSERT_EQ(c.SaveAs(folder.utf8Path("net.vezevo")), "");
-    ASSERT_EQ(c.OpenProject(folder.utf8Path("net.vezevo")), "");
-    ASSERT_EQ(Settings([](Project& p) {
-                  p.projection.hasHeightAnomaly = true;
-                  p.projection.heightAnomaly = 20;
-              })(c),
-              "");
-    Adjust(c, TwoDimensional);
-    for (const AdjustedPoint& point : c.Result(TwoDimensional).points) {
-        EXPECT_NEAR(point.plane[0], network.TruePlane(point.name)[0], 0.02) << point.name;
-        EXPECT_NEAR(point.plane[1], network.TruePlane(point.name)[1], 0.02) << point.name;
-    }
-    EXPECT_EQ(c.StationCoordinateRows()[4].source, "平面：二维约束；高程：自由网");
-}
-
 // The known point's own latitude is some metres off, and its X and H are not.
 TEST(ControllerResults, WhatAPlaneAdjustmentPlacedBendsNoFreeNetworkLater)
 {
@@ -573,7 +468,7 @@ TEST(ControllerResults, WhatAPlaneAdjustmentPlacedBendsNoFreeNetworkLater)
     ASSERT_EQ(c.AddControlFromStation("P5"), "");
     ASSERT_EQ(c.RemoveControlPoints({"P1"}), "");
     Adjust(c, Rigid);
-    EXPECT_EQ(c.StationCoordinateRows()[7].source, "三维约束（起算点取自二维约束）");
+    EXPECT_EQ(c.StationCoordinateRows()[7].source, "三维约束（起算点取自自由网）");
     ASSERT_EQ(c.AddControlFromStation("P8"), "");
     Adjust(c, Free);
     ASSERT_EQ(c.AddControlFromStation("P3"), "");

@@ -1,12 +1,9 @@
 #include "gnss/conversion/CommonPointFit.h"
 
-#include "AngleUnits.h"
 #include "ErrorText.h"
-#include "FindRecord.h"
 #include "coordinates/CoordinateCells.h"
 #include "coordinates/LegacyT47ParameterAlgorithm.h"
 #include "coordinates/TargetPlaneTransform.h"
-#include "gnss/AddedControls.h"
 #include "gnss/LocalFrame.h"
 #include "gnss/adjustment/AdjustmentProgress.h"
 #include "text/NumberText.h"
@@ -27,7 +24,18 @@ namespace {
 constexpr int HeightTermCount[] = {1, 3, 6, 3}; // by HeightFittingType
 
 /// The places in a CommonPointRow.
-enum Column { Name, Source1, Source2, SourceHeight, North, East, Height, InPlaneFit, InHeightFit };
+enum Column {
+    Name,
+    Source1,
+    Source2,
+    SourceHeight,
+    North,
+    East,
+    Height,
+    InPlaneFit,
+    InHeightFit,
+    OwnSwitches, // of the control point, when the row was made
+};
 
 void RequireFitSettings(const Project& project, int heightType)
 {
@@ -170,79 +178,28 @@ bool HasUsableSource(const ControlPoint& control)
            std::abs(control.geodeticInput[2]) <= 100000;
 }
 
-/// Older projects hold an added station's ellipsoidal height also as the target's. Unless the user
-/// ticks it, that is no known height.
-bool HasKnownHeight(const ControlPoint& control)
+std::span<double PlaneFitParameters::*const> ValuesOf(CommonPointFitKind kind)
 {
-    constexpr double Rounding = 1e-6; // metres
-    return control.hasTargetHeight && std::isfinite(control.target[2]) &&
-           control.targetHeightOrigin == TargetOrigin::Known &&
-           (control.targetVertical ||
-            std::abs(control.target[2] - control.geodeticInput[2]) > Rounding);
-}
-
-/// An empty new cell says nothing.
-bool Differ(const std::string& old, const std::string& now, Column column)
-{
-    constexpr double Millimetre = 0.001, MillimetreInDegrees = 1e-8, Rounding = 1 - 1e-6;
-    const bool isAngle = column == Source1 || column == Source2;
-    const auto read = [isAngle](const std::string& cell) {
-        return isAngle ? ReadAngleCell(cell) : ReadNumberCell(cell);
-    };
-    const auto before = read(old), after = read(now);
-    return after && (!before || std::abs(*after - *before) >=
-                                    Rounding * (isAngle ? MillimetreInDegrees : Millimetre));
-}
-
-bool Renew(CommonPointRow& row, const CommonPointRow& now)
-{
-    const bool isGeodetic =
-        DetectCoordinatePairKind(row[Source1], row[Source2]) == CoordinatePairKind::Geodetic;
-    bool hasChanged = false;
-    for (int column = isGeodetic ? Source1 : North; column <= Height; ++column) {
-        if (Differ(row[column], now[column], Column(column))) {
-            row[column] = now[column];
-            hasChanged = true;
-        }
-    }
-    return hasChanged;
-}
-
-/// Whether the project's four parameters are those that the table gives.
-bool ComeFromTable(const Project& project)
-{
-    const auto fit = ConvertParametersFromTable(project, CommonPointFitKind::Plane);
-    const auto isSame = [&](double PlaneFitParameters::*value) {
-        const double stored = project.projection.forward.*value;
-        return std::abs(fit.parameters.forward.*value - stored) <=
-               1e-9 * std::max(1., std::abs(stored));
-    };
     using Fit = PlaneFitParameters;
-    return fit.success && isSame(&Fit::CX) && isSame(&Fit::CY) && isSame(&Fit::Ra) &&
-           isSame(&Fit::Km);
+    static constexpr double Fit::*values[] = {&Fit::CX, &Fit::CY, &Fit::Ra, &Fit::Km, &Fit::a,
+                                              &Fit::b,  &Fit::c,  &Fit::d,  &Fit::e,  &Fit::f};
+    return kind == CommonPointFitKind::Plane ? std::span(values).first(4)
+                                             : std::span(values).subspan(4);
 }
 
-/// How far the source or the target lies from where the row has it.
-double PlaneDistance(const CommonPointRow& row, const CommonPointRow& now)
+/// The parameters in use are those that the common points gave last.
+bool UsesFit(const Project& project, CommonPointFitKind kind)
 {
-    const auto between = [&](Column column, auto read) {
-        const auto before = read(row[column]), after = read(now[column]);
-        return before && after ? *after - *before : 0;
+    const PlaneFitParameters none, &used = project.projection.forward,
+                                   &fitted = project.commonPointFit;
+    const auto isSame = [&](double PlaneFitParameters::*value) {
+        return std::abs(used.*value - fitted.*value) <= 1e-9 * std::max(1., std::abs(used.*value));
     };
-    const double target = std::hypot(between(North, ReadNumberCell), between(East, ReadNumberCell));
-    if (DetectCoordinatePairKind(row[Source1], row[Source2]) != CoordinatePairKind::Geodetic)
-        return target;
-    constexpr double MetresPerDegree = 111000;
-    const auto degrees = [](const std::string& cell) { return ReadAngleCell(cell); };
-    const double parallel = std::cos(RadiansPerDegree * degrees(now[Source1]).value_or(0));
-    const double source = MetresPerDegree * std::hypot(between(Source1, degrees),
-                                                       parallel * between(Source2, degrees));
-    return std::max(target, source);
-}
-
-bool TakesPart(const CommonPointRow& row)
-{
-    return row[InPlaneFit] == "1" || row[InHeightFit] == "1";
+    const auto isFitted = [&](double PlaneFitParameters::*value) {
+        return fitted.*value != none.*value;
+    };
+    return std::ranges::all_of(ValuesOf(kind), isSame) &&
+           std::ranges::any_of(ValuesOf(kind), isFitted);
 }
 
 } // namespace
@@ -307,6 +264,14 @@ T47CalculationResult ConvertParametersFromTable(const Project& project, CommonPo
     });
 }
 
+void TakeFit(const PlaneFitParameters& fit, CommonPointFitKind kind, PlaneFitParameters& parameters)
+{
+    for (const auto value : ValuesOf(kind))
+        parameters.*value = fit.*value;
+    if (kind == CommonPointFitKind::Height)
+        parameters.Type = fit.Type;
+}
+
 CommonPointTable CommonPointsFromControlPoints(const Project& project)
 {
     CommonPointTable table;
@@ -314,8 +279,6 @@ CommonPointTable CommonPointsFromControlPoints(const Project& project)
     int badTargets = 0;
     int badHeights = 0;
     int computed = 0; // parameters fitted to them would only follow the present ones
-    int strays = 0;   // metres beside the positions of others
-    const std::set<std::string> stray = FindStrayPositions(project);
     for (const ControlPoint& control : project.controls) {
         const auto& [north, east, height] = control.target;
         if (!HasUsableSource(control)) {
@@ -323,18 +286,17 @@ CommonPointTable CommonPointsFromControlPoints(const Project& project)
         } else if (!control.hasTarget || !std::isfinite(north) || !std::isfinite(east)) {
             ++badTargets;
         } else {
-            const bool hasHeight = HasKnownHeight(control);
+            const bool hasHeight = control.HasKnownHeight() && std::isfinite(height);
             badHeights += !hasHeight;
-            computed += control.targetOrigin != TargetOrigin::Known;
-            const bool isOff = stray.contains(control.id);
-            strays += isOff && (control.FitsPlane() || control.FitsHeight());
+            computed += !control.HasKnownPlace();
             const Triple& source = control.geodeticInput;
-            table.rows.push_back({control.id, FormatFullNumber(source[0]),
-                                  FormatFullNumber(source[1]), FormatFullNumber(source[2]),
-                                  FormatFullNumber(north), FormatFullNumber(east),
-                                  hasHeight ? FormatFullNumber(height) : "",
-                                  control.FitsPlane() && !isOff ? "1" : "0",
-                                  control.targetVertical && hasHeight && !isOff ? "1" : "0"});
+            table.rows.push_back(
+                {control.id, FormatFullNumber(source[0]), FormatFullNumber(source[1]),
+                 FormatFullNumber(source[2]), FormatFullNumber(north), FormatFullNumber(east),
+                 hasHeight ? FormatFullNumber(height) : "", control.FitsPlane() ? "1" : "0",
+                 control.targetVertical && hasHeight ? "1" : "0"});
+            CommonPointRow& row = table.rows.back();
+            row[OwnSwitches] = row[InPlaneFit] + row[InHeightFit];
         }
     }
     table.ok = !table.rows.empty();
@@ -344,69 +306,137 @@ CommonPointTable CommonPointsFromControlPoints(const Project& project)
     if (computed > 0)
         table.summary += "；目标平面坐标由程序算出 " + std::to_string(computed) +
                          " 个，不是已知坐标，未勾选平面";
-    if (strays > 0)
-        table.summary +=
-            "；经纬度由程序算出、不适合求参数 " + std::to_string(strays) + " 个，未勾选";
     if (badHeights > 0)
         table.summary += "；目标高程无效 " + std::to_string(badHeights) + " 个，已取消其高程参与";
     return table;
 }
 
-std::set<std::string> UnchangedCommonPoints(const Project& project)
+std::vector<CommonPointRow> PresentCommonPoints(const Project& project)
 {
-    std::set<std::string> names;
-    for (const CommonPointRow& control : CommonPointsFromControlPoints(project).rows) {
-        const auto isUnchanged = [&control](CommonPointRow row) {
-            return JqShared::Trimmed(row[Name]) == control[Name] && TakesPart(row) &&
-                   !Renew(row, control);
-        };
-        if (std::ranges::any_of(project.coordinateParameterRows, isUnchanged))
-            names.insert(control[Name]);
+    const auto& stored = project.coordinateParameterRows;
+    const auto isTyped = [](const CommonPointRow& row) { return row[OwnSwitches].empty(); };
+    if (std::ranges::all_of(stored, isTyped))
+        return stored;
+    const bool fitsHeights =
+        std::ranges::any_of(stored, [](const auto& row) { return row[InHeightFit] == "1"; });
+    std::vector<CommonPointRow> rows;
+    for (CommonPointRow& now : CommonPointsFromControlPoints(project).rows) {
+        const auto row = std::ranges::find(
+            stored, now[Name], [](const auto& each) { return JqShared::Trimmed(each[Name]); });
+        if (row == stored.end()) {
+            if (fitsHeights)
+                now[InHeightFit] = "1";
+        } else if (isTyped(*row)) {
+            continue;
+        } else if ((*row)[OwnSwitches] == now[OwnSwitches]) {
+            now[InPlaneFit] = (*row)[InPlaneFit];
+            now[InHeightFit] = (*row)[InHeightFit];
+        }
+        if (now[Height].empty())
+            now[InHeightFit] = "0";
+        rows.push_back(std::move(now));
     }
-    return names;
+    std::ranges::copy_if(stored, std::back_inserter(rows), isTyped);
+    return rows;
 }
 
-std::optional<CorrectedCommonPoint> FindCorrectedCommonPoint(const Project& project)
+std::string FindOutdatedFit(const Project& project)
 {
-    if (!ComeFromTable(project))
+    constexpr double LargestChange = 0.01; // metres
+    Project now;
+    now.projection = project.projection;
+    now.sourceEllipsoid = project.sourceEllipsoid;
+    now.coordinateParameterRows = PresentCommonPoints(project);
+    for (const auto kind : {CommonPointFitKind::Plane, CommonPointFitKind::Height}) {
+        if (!UsesFit(project, kind))
+            continue;
+        if (const auto fit = ConvertParametersFromTable(now, kind); fit.success)
+            TakeFit(fit.parameters.forward, kind, now.projection.forward);
+    }
+    if (now.projection == project.projection)
         return {};
-    const auto isKnown = [&project](const std::string& name) { // others follow the parameters
-        return JqShared::FindRecord(project.controls, &ControlPoint::id, name)->targetOrigin ==
-               TargetOrigin::Known;
+    const TargetPlaneTransform before(project.projection), after(now.projection);
+    double largest = LargestChange;
+    std::string worst;
+    for (const ControlPoint& control : project.controls) {
+        (void)JqShared::Attempt(nullptr, [&] { // it may lie beyond the plane
+            const auto xyz = ToPoint(control.coordinate);
+            const auto [dx, dy, dH] = ToTriple(after(xyz)) - ToTriple(before(xyz));
+            if (const double change = std::max(std::hypot(dx, dy), std::abs(dH));
+                change > largest) {
+                largest = change;
+                worst = control.id;
+            }
+        });
+    }
+    return worst.empty() ? worst
+                         : "求转换参数之后，控制点或网有改动，" + worst + " 的坐标因此相差 " +
+                               JqShared::FormatFixedNumber(largest, 3) +
+                               " m。请到“坐标系统”的“参数计算”页重新计算并应用";
+}
+
+std::vector<FittedPlace> FindFittedPlaces(const Project& project)
+{
+    std::vector<FittedPlace> places;
+    if (!UsesFit(project, CommonPointFitKind::Plane))
+        return places;
+    for (const CommonPointRow& row : project.coordinateParameterRows) {
+        const auto north = ReadNumberCell(row[North]), east = ReadNumberCell(row[East]);
+        if (row[InPlaneFit] == "1" && north && east)
+            places.push_back({std::string(JqShared::Trimmed(row[Name])),
+                              {*north, *east},
+                              !row[OwnSwitches].empty()});
+    }
+    return places;
+}
+
+std::string FindFarPoints(const Project& project, std::span<const CoordinateRow> rows)
+{
+    const auto fitted = FindFittedPlaces(project);
+    if (fitted.empty())
+        return {};
+    if (StretchesLengths(project.projection.forward))
+        return "转换参数的尺度与 1 相差过大，请核对共同点的点名和目标坐标";
+    constexpr double KnownSigma = 0.02, LargestSigma = 0.12; // metres
+    std::array<double, 2> centre{};
+    for (const FittedPlace& point : fitted) {
+        for (const int axis : {0, 1})
+            centre[axis] += point.place[axis] / double(fitted.size());
+    }
+    const auto distance = [&](const std::array<double, 2>& place) {
+        return std::hypot(place[0] - centre[0], place[1] - centre[1]);
     };
-    std::vector<CorrectedCommonPoint> points;
-    for (const CommonPointRow& control : CommonPointsFromControlPoints(project).rows) {
-        for (const CommonPointRow& row : project.coordinateParameterRows) {
-            if (row[InPlaneFit] == "1" && JqShared::Trimmed(row[Name]) == control[Name] &&
-                isKnown(control[Name]))
-                points.push_back({control[Name], PlaneDistance(row, control)});
+    double extent = 0;
+    for (const FittedPlace& point : fitted)
+        extent = std::hypot(extent, distance(point.place));
+    double furthest = 0;
+    std::string name;
+    for (const CoordinateRow& row : rows) {
+        if (row.adjusted && row.plane && distance(*row.plane) > furthest) {
+            furthest = distance(*row.plane);
+            name = row.name;
         }
     }
-    constexpr double Millimetre = 0.001;
-    const auto [least, most] =
-        std::ranges::minmax_element(points, {}, &CorrectedCommonPoint::distance);
-    if (points.empty() || least->distance > Millimetre) // the table is another source's
+    const double sigma = KnownSigma * furthest / extent;
+    if (!(sigma > LargestSigma))
         return {};
-    return *most;
+    return "求参数的共同点彼此相距不远，" + name + " 离它们 " +
+           JqShared::FormatFixedNumber(furthest / 1000, 1) + " km，那一带的 X、Y 可能偏差 " +
+           JqShared::FormatFixedNumber(2 * sigma, 1) + " m：请在那里增加已知点";
 }
 
-std::vector<std::string> RenewCommonPoints(const Project& project,
-                                           std::vector<CommonPointRow>& rows)
+void RecogniseCommonPoints(Project& project)
 {
-    const auto controls = CommonPointsFromControlPoints(project).rows;
-    const auto isStored = [&project](const CommonPointRow& row) {
-        return std::ranges::any_of(project.coordinateParameterRows, [&row](const auto& stored) {
-            return std::equal(&stored[Name], &stored[InPlaneFit], &row[Name]);
-        });
-    };
-    std::vector<std::string> changed;
-    for (CommonPointRow& row : rows) {
-        const auto now = std::ranges::find(controls, JqShared::Trimmed(row[Name]),
-                                           [](const auto& control) { return control[Name]; });
-        if (TakesPart(row) && now != controls.end() && isStored(row) && Renew(row, *now))
-            changed.push_back((*now)[Name]);
+    for (CommonPointRow& row : project.coordinateParameterRows) {
+        for (const CommonPointRow& now : CommonPointsFromControlPoints(project).rows) {
+            if (std::equal(&now[North], &now[Height], &row[North]) && now[Name] == row[Name])
+                row[OwnSwitches] = now[OwnSwitches];
+        }
     }
-    return changed;
+    for (const auto kind : {CommonPointFitKind::Plane, CommonPointFitKind::Height}) {
+        if (const auto fit = ConvertParametersFromTable(project, kind); fit.success)
+            TakeFit(fit.parameters.forward, kind, project.commonPointFit);
+    }
 }
 
 } // namespace JqAlgorithm::Gnss

@@ -1,10 +1,10 @@
 #pragma once
 
+#include "gnss/ComparisonRecords.h"
 #include "gnss/ConversionRecords.h"
 #include "gnss/Project.h"
 
-#include <optional>
-#include <set>
+#include <span>
 
 // Four parameters and a height model from common points, on the project's configured plane.
 // Nothing is thrown: a failed fit holds only its message. Any thread may call.
@@ -24,28 +24,39 @@ FitFourParametersAndHeight(const JqDomain::Gnss::Project& project,
 JqDomain::T47CalculationResult ConvertParametersFromTable(const JqDomain::Gnss::Project& project,
                                                           JqDomain::Gnss::CommonPointFitKind kind);
 
-/// The control points that have both a geodetic input and a target, as rows of that table.
+/// Puts the values of one kind of fit among the parameters.
+void TakeFit(const JqDomain::PlaneFitParameters& fit, JqDomain::Gnss::CommonPointFitKind kind,
+             JqDomain::PlaneFitParameters& parameters);
+
+/// The project's control points that have a position and a target, as rows of that table.
 JqDomain::Gnss::CommonPointTable
 CommonPointsFromControlPoints(const JqDomain::Gnss::Project& project);
 
-/// The control points that took part in a fit and are still as the table has them.
-std::set<std::string> UnchangedCommonPoints(const JqDomain::Gnss::Project& project);
+/// The project's table as it stands now. Where it holds control points, it holds all of them, with
+/// their present coordinates; what the user typed or imported there stays.
+std::vector<JqDomain::Gnss::CommonPointRow>
+PresentCommonPoints(const JqDomain::Gnss::Project& project);
 
-struct CorrectedCommonPoint {
+/// Names the control point whose coordinates would change most if the parameters were computed
+/// again: common points have moved, come or gone. Empty for less than 1 cm, and for parameters that
+/// don't come from the project's table.
+std::string FindOutdatedFit(const JqDomain::Gnss::Project& project);
+
+struct FittedPlace {
     std::string name;
-    double distance = 0; // on the plane
+    std::array<double, 2> place; // north and east, as they are known
+    bool isControl;              // one of the project's control points
 };
 
-/// The control point that lies farthest from where it was when the project's four parameters were
-/// fitted. Empty when they come from elsewhere than the table of common points, or when that never
-/// held the control points' own coordinates.
-std::optional<CorrectedCommonPoint>
-FindCorrectedCommonPoint(const JqDomain::Gnss::Project& project);
+/// The points to which the plane parameters in use were fitted; none if those come from elsewhere.
+std::vector<FittedPlace> FindFittedPlaces(const JqDomain::Gnss::Project& project);
 
-/// The common points don't follow a control point that is corrected. This takes its present numbers
-/// over into the rows that the project holds already and that take part in a fit; rows that were
-/// changed since are meant as they are. Returns the names of those that differed by a millimetre.
-std::vector<std::string> RenewCommonPoints(const JqDomain::Gnss::Project& project,
-                                           std::vector<JqDomain::Gnss::CommonPointRow>& rows);
+/// Names the point that lies furthest beyond the common points, if their own errors of some
+/// centimetres grow to decimetres there, or if they stretch all lengths.
+std::string FindFarPoints(const JqDomain::Gnss::Project& project,
+                          std::span<const JqDomain::Gnss::CoordinateRow> rows);
+
+/// For a document that doesn't tell which rows are control points, and what the table gave.
+void RecogniseCommonPoints(JqDomain::Gnss::Project& project);
 
 } // namespace JqAlgorithm::Gnss

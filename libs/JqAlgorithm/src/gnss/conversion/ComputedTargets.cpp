@@ -3,9 +3,9 @@
 #include "ErrorText.h"
 #include "coordinates/TargetPlaneTransform.h"
 #include "gnss/LocalFrame.h"
-#include "gnss/adjustment/PlaneCoordinates.h"
-#include "gnss/conversion/CommonPointFit.h"
+#include "gnss/ObservedNetwork.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace JqAlgorithm::Gnss {
@@ -25,67 +25,70 @@ std::optional<Triple> OnTargetPlane(const ControlPoint& control,
     return plane;
 }
 
-/// Mostly, people give coordinates to a tenth of a millimetre at most.
-bool WasTyped(double value)
+void RenewTarget(ControlPoint& control, const JqDomain::GaussProjectionSettings& projection)
 {
-    const double tenths = value * 1e4;
-    return std::abs(tenths - std::round(tenths)) < 1e-3;
-}
-
-} // namespace
-
-void RenewComputedTarget(ControlPoint& control, const JqDomain::GaussProjectionSettings& projection)
-{
-    const bool followsPlane = control.targetOrigin == TargetOrigin::Converted;
-    const bool followsHeight =
-        control.hasTargetHeight && control.targetHeightOrigin == TargetOrigin::Converted;
-    if (!control.hasTarget || !(followsPlane || followsHeight))
+    if (!control.hasComputedPlace && !control.hasComputedHeight)
         return;
     const auto plane = OnTargetPlane(control, projection);
     if (!plane)
         return;
-    if (followsPlane)
+    if (control.hasComputedPlace)
         control.target = {(*plane)[0], (*plane)[1], control.target[2]};
-    if (!followsHeight)
-        return;
-    if (HasTargetConversion(projection))
-        control.target[2] = (*plane)[2];
-    else if (!control.targetVertical) // what is left would be the ellipsoidal height
-        control.SetTargetHeight(std::nullopt);
+    if (control.hasComputedHeight) // unconverted, it is the ellipsoidal one
+        control.SetTargetHeight(HasTargetConversion(projection) ? std::optional((*plane)[2])
+                                                                : std::nullopt);
+}
+
+} // namespace
+
+void FollowNetwork(std::span<const AdjustedPoint> network, Project& project)
+{
+    constexpr double LeastMove = 0.005; // metres; each outdates the trajectories from a base
+    const NameIndex points(network, &AdjustedPoint::name);
+    for (ControlPoint& control : project.controls) {
+        const AdjustedPoint* point = control.HasKnownPosition() ? nullptr : points.Find(control.id);
+        if (point && Length(point->xyz - control.coordinate) > LeastMove) {
+            control.coordinate = point->xyz;
+            control.geodeticInput = point->geodetic;
+        }
+        RenewTarget(control, project.projection);
+    }
 }
 
 void MarkGivenTarget(const ControlPoint& stored, ControlPoint& edited)
 {
     const auto& [north, east, height] = stored.target;
     if (edited.target[0] != north || edited.target[1] != east)
-        edited.targetOrigin = TargetOrigin::Known;
-    if (edited.target[2] != height)
-        edited.targetHeightOrigin = TargetOrigin::Known;
+        edited.hasComputedPlace = false;
+    if (edited.target[2] != height || edited.hasTargetHeight != stored.hasTargetHeight)
+        edited.hasComputedHeight = false;
 }
 
 void RecogniseComputedTargets(Project& project)
 {
     constexpr double Rounding = 1e-6; // metres
-    // Parameters fitted to two points, and heights to three, meet known values exactly, too.
-    const std::set<std::string> fitted = UnchangedCommonPoints(project);
-    const bool hasPlaneFit = HasFourParameters(project.projection);
-    const bool hasHeightFit = HasHeightFitting(project.projection);
+    // People give coordinates to a tenth of a millimetre at most, or paste them as they were.
+    const auto isTyped = [](double value) {
+        const double tenths = value * 1e4;
+        return std::abs(tenths - std::round(tenths)) < 1e-3;
+    };
     for (ControlPoint& control : project.controls) {
         const bool isImported = !control.originalFields[4].empty();
         const auto plane = control.hasTarget && !isImported
                                ? OnTargetPlane(control, project.projection)
                                : std::nullopt;
-        if (!plane)
-            continue;
-        const auto isComputed = [&](int axis) {
-            return std::abs((*plane)[axis] - control.target[axis]) < Rounding &&
-                   !WasTyped(control.target[axis]);
+        // Parameters fitted to two points, and heights to three, meet known values exactly, too.
+        const auto wasFitted = [&](std::size_t column) {
+            return std::ranges::any_of(project.coordinateParameterRows, [&](const auto& row) {
+                return row[0] == control.id && row[column] == "1";
+            });
         };
-        const bool wasFitted = fitted.contains(control.id);
-        if (!(wasFitted && hasPlaneFit) && isComputed(0) && isComputed(1))
-            control.targetOrigin = TargetOrigin::Converted;
-        if (!(wasFitted && hasHeightFit) && control.hasTargetHeight && isComputed(2))
-            control.targetHeightOrigin = TargetOrigin::Converted;
+        const auto isComputed = [&](int axis) {
+            return plane && std::abs((*plane)[axis] - control.target[axis]) < Rounding &&
+                   !isTyped(control.target[axis]);
+        };
+        control.hasComputedPlace = isComputed(0) && isComputed(1) && !wasFitted(7);
+        control.hasComputedHeight = control.hasTargetHeight && isComputed(2) && !wasFitted(8);
     }
 }
 

@@ -1,16 +1,19 @@
 #pragma once
 
+#include "gnss/AdjustedPoint.h"
 #include "gnss/Project.h"
 
-// Targets of control points that were computed from the points' own coordinates.
+#include <span>
+
+// What nobody gave for a control point, and who did give what stands there.
 namespace JqAlgorithm::Gnss {
 
-/// After a change of the coordinate or the settings: what was computed from them follows. Known
-/// values stay.
-void RenewComputedTarget(JqDomain::Gnss::ControlPoint& control,
-                         const JqDomain::GaussProjectionSettings& projection);
+/// Computed positions become those of the free network's points, if they are listed, and computed
+/// targets follow from the positions by the project's settings.
+void FollowNetwork(std::span<const JqDomain::Gnss::AdjustedPoint> network,
+                   JqDomain::Gnss::Project& project);
 
-/// What the user or a file has changed in a target is computed no longer.
+/// What the user or a file has changed in a target is known from then on.
 void MarkGivenTarget(const JqDomain::Gnss::ControlPoint& stored,
                      JqDomain::Gnss::ControlPoint& edited);
 

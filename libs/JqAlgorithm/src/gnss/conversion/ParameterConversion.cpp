@@ -4,8 +4,8 @@
 #include "coordinates/TargetPlaneTransform.h"
 #include "gnss/LocalFrame.h"
 #include "gnss/ObservedNetwork.h"
-#include "gnss/adjustment/ConstrainedAdjustment.h"
 #include "gnss/conversion/CommonPointFit.h"
+#include "gnss/screening/ConstrainedAdjustment.h"
 
 #include <algorithm>
 
@@ -116,11 +116,7 @@ void FitBothGroups(const Project& project, const AdjustmentResult& freeResult,
 AdjustmentResult AdjustFreely(const Project& project, const CancelCallback& cancel,
                               SharedQuality quality)
 {
-    NetworkInput positioned = project;
-    std::vector<ApproximateStation> stations;
-    if (project.approximateStations.empty())
-        positioned.approximateStations = stations = StationsAtTargets(project);
-    return RunConstrainedAdjustment(positioned, AdjustmentMode::Free, {.cancel = cancel}, quality);
+    return RunConstrainedAdjustment(project, AdjustmentMode::Free, {.cancel = cancel}, quality);
 }
 
 std::string WhyNotFitted(const Project& project, std::ptrdiff_t known, bool ControlPoint::*ticked)

@@ -6,7 +6,6 @@
 #include "coordinates/ProjectionDeformation.h"
 #include "coordinates/ProjectionSegmentation.h"
 #include "coordinates/TargetPlaneTransform.h"
-#include "gnss/AddedControls.h"
 #include "gnss/LocalFrame.h"
 #include "gnss/adjustment/AdjustmentProgress.h"
 #include "text/AngleText.h"
@@ -198,37 +197,9 @@ private:
             Require(found != m_previous.end(), "上一段最终成果缺少衔接参考点：" + name);
             return ToPoint(found->second);
         }
-        const ControlPoint* control = ControlWithTarget(name);
-        Require(control, "外部起算或定向点缺少已知平面坐标：" + name);
-        return {control->target[0], control->target[1]};
-    }
-
-    const ControlPoint* ControlWithTarget(const std::string& name) const
-    {
         const auto* control = JqShared::FindRecord(m_project.controls, &ControlPoint::id, name);
-        return control && control->hasTarget ? control : nullptr;
-    }
-
-    /// A place that follows from the station's own position may be metres off: beside a better one
-    /// it would turn the network.
-    void RequireDirection(const ProjectionPlaneSegment& plane, const BaseAndDirection& known) const
-    {
-        constexpr double HonestError = 0.05; // metres
-        const int ofBase = DoubtOfPlace(*ControlWithTarget(plane.basePoint));
-        const int ofDirection = DoubtOfPlace(*ControlWithTarget(plane.directionPoint));
-        if (ofBase == ofDirection)
-            return;
-        const TargetPlaneTransform toTarget(m_project.projection);
-        const auto placeOf = [&](const std::string& name) {
-            return toTarget(ToPoint(m_route.points[m_route.IndexOf(name)]->xyz));
-        };
-        const auto base = placeOf(plane.basePoint), direction = placeOf(plane.directionPoint);
-        const double misfit = std::hypot(known.direction.x - known.base.x - (direction.x - base.x),
-                                         known.direction.y - known.base.y - (direction.y - base.y));
-        if (!(misfit <= HonestError))
-            ThrowRuntimeError("起算点和定向点不相符：" +
-                              (ofBase > ofDirection ? plane.basePoint : plane.directionPoint) +
-                              " 的目标平面坐标由程序算出，请填写已知坐标");
+        Require(control && control->HasKnownPlace(), "外部起算或定向点缺少已知平面坐标：" + name);
+        return {control->target[0], control->target[1]};
     }
 
     Tie SolveTie(const ProjectionPlaneSegment& plane, const GaussKrugerProjector& projector)
@@ -244,8 +215,6 @@ private:
         const BaseAndDirection projected{projector.Forward(GeodeticOf(base)),
                                          projector.Forward(GeodeticOf(direction))};
         const BaseAndDirection known{KnownPlace(plane.basePoint), KnownPlace(plane.directionPoint)};
-        if (IsFirst())
-            RequireDirection(plane, known);
         const auto solved = SolveOnePointOneDirection(projected, known);
         Require(solved && known.base.IsFinite() && known.direction.IsFinite(),
                 "起算与定向点重合或方向无效");

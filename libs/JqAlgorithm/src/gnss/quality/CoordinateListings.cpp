@@ -78,11 +78,13 @@ bool TakeAdjusted(const AdjustmentResult& result, const AdjustedPoint& point, Co
 {
     row.adjusted = true;
     row.xyz = point.xyz;
+    row.sigmaHorizontal = point.sigmaHorizontal;
+    row.sigmaVertical = point.sigmaVertical;
     row.source = result.mode == AdjustmentMode::Free             ? "自由网"
                  : result.mode == AdjustmentMode::TwoDimensional ? "二维约束"
                                                                  : "三维约束";
-    if (!result.computedOrigin.empty())
-        row.source += "（起算点取自" + result.computedOrigin + "）";
+    if (result.liesAsFree)
+        row.source += "（起算点取自自由网）";
     if (!result.positioned)
         row.source += "（相对坐标）";
     return result.positioned;
@@ -269,10 +271,6 @@ std::vector<CoordinateRow> CoordinateRows(const Project& project, const Adjustme
             placement.Complete(row);
         else
             row.message = "缺少绝对坐标基准";
-        if (point)
-            row.planeOrigin = result->planeOrigin;
-        if (point && result->hasKnownHeight)
-            row.targetHeightOrigin = TargetOrigin::Adjusted;
         if (point && !heightsUsable)
             WithholdHeight(row);
     }

@@ -14,14 +14,14 @@ namespace {
 std::optional<ComparisonRow> CompareWithTarget(const AdjustedPoint& point,
                                                const ControlPoint* control)
 {
-    if (!control || !control->hasTarget || !point.hasPlane)
+    if (!control || !control->HasKnownPlace() || !point.hasPlane)
         return std::nullopt;
     ComparisonRow row;
     row.name = point.name;
     row.left = point.plane;
     row.right = control->target;
     row.difference = row.left - row.right;
-    row.hasRightHeight = control->hasTargetHeight;
+    row.hasRightHeight = control->HasKnownHeight();
     row.heightComparable = point.hasHeight && row.hasRightHeight;
     if (!row.heightComparable)
         row.left[2] = row.difference[2] = 0;
@@ -48,7 +48,7 @@ ComparisonRow CompareInSpace(const Project& project, const AdjustedPoint& point,
 std::optional<ComparisonRow> CompareWithControl(const Project& project, const AdjustedPoint& point,
                                                 const ControlPoint* control)
 {
-    if (!control || !IsPlausibleGeocentric(control->coordinate))
+    if (!control || !control->HasKnownPosition() || !IsPlausibleGeocentric(control->coordinate))
         return std::nullopt;
     ComparisonRow row = CompareInSpace(project, point, control->coordinate);
     row.rightIsControl = true;

@@ -120,7 +120,7 @@ std::vector<ControlScreeningEntry> EntriesWithResiduals(const Project& project,
     std::vector<ControlScreeningEntry> entries;
     for (const ControlPoint& control : project.controls) {
         const AdjustedPoint* point = adjusted.Find(control.id);
-        if (!point)
+        if (!point || !control.HasKnownPosition())
             continue;
         const ControlScreeningEntry* known = screenedEntries.Find(control.id);
         auto& entry = entries.emplace_back(known ? *known : UnweightedEntry(control.id, false));
@@ -134,10 +134,15 @@ std::vector<ControlScreeningEntry> EntriesWithResiduals(const Project& project,
     return entries;
 }
 
-std::vector<std::string> ReleasedInSpace(const Project& project,
-                                         const std::vector<ControlPoint>& holding)
+template <class Result>
+Result FailedFor(const Project& project, const CancelCallback& cancel, const char* canceledText)
 {
-    return DescribeReleasedControls(project.controls, holding, AdjustmentMode::Rigid);
+    Result result;
+    MarkFailed(result, cancel, canceledText);
+    const auto released = DescribeReleasedControls(project, AdjustmentMode::Rigid);
+    if (!result.canceled && !released.empty())
+        result.message += "。" + released;
+    return result;
 }
 
 } // namespace
@@ -152,10 +157,7 @@ SevenParameterResult ComputeFreeNetworkSevenParameters(const Project& project,
         input.controls = controls;
         return FitAndTransform(input, freeResult, cancel);
     } catch (...) {
-        SevenParameterResult result;
-        MarkFailed(result, cancel, "已取消七参成果计算");
-        BlameReleasedControls(ReleasedInSpace(project, controls), result);
-        return result;
+        return FailedFor<SevenParameterResult>(project, cancel, "已取消七参成果计算");
     }
 }
 
@@ -180,10 +182,7 @@ ControlScreeningResult ComputeControlResiduals(const Project& project, const Can
         result.valid = true;
         return result;
     } catch (...) {
-        ControlScreeningResult result;
-        MarkFailed(result, cancel, "已取消筛查");
-        BlameReleasedControls(ReleasedInSpace(project, holding), result);
-        return result;
+        return FailedFor<ControlScreeningResult>(project, cancel, "已取消筛查");
     }
 }
 

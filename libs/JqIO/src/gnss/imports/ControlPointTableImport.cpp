@@ -84,6 +84,13 @@ bool HoldsTarget(const TextRow& row)
     return std::ranges::any_of(row | std::views::drop(4) | std::views::take(3), IsMeantAsNumber);
 }
 
+/// In the list that this program exports: only a spatial adjustment to known positions gives
+/// others.
+bool NamesComputedPosition(const std::string& source)
+{
+    return source.find("自由网") != source.npos || source.find("二维约束") != source.npos;
+}
+
 ControlPoint ReadControl(TextRow row, bool hasKnownHeights)
 {
     const bool hasTarget = HoldsTarget(row);
@@ -112,6 +119,7 @@ ControlPoint ReadControl(TextRow row, bool hasKnownHeights)
                                     ? std::optional(ReadNumber(row[6], "高程H"))
                                     : std::nullopt);
     }
+    control.hasComputedPosition = row.size() > 7 && NamesComputedPosition(row[7]);
     control.automaticWeight = true;
     control.precisionSource = AutomaticPrecisionSource;
     std::copy_n(row.begin(), hasTarget ? 7 : 4, control.originalFields.begin());

@@ -1,6 +1,6 @@
 #include "FindRecord.h"
 #include "gnss/adjustment/PlaneCoordinates.h"
-#include "gnss/quality/ResultWarnings.h"
+#include "gnss/conversion/ResultWarnings.h"
 #include "gnss/report/ResultSections.h"
 #include "text/AngleText.h"
 
@@ -46,7 +46,6 @@ std::string GeodeticSection(const ReportedResult& part)
     if (!positioned)
         note += "缺少地心定位基准，无法输出大地坐标。";
     return part.Heading("coordinates", "大地坐标成果（B / L / h）") + ReportNote(note) +
-           Warning(JqAlgorithm::Gnss::FindMovedPositions(part.project, part.result)) +
            HeightWarning(part.result) + table.Html();
 }
 

@@ -1,4 +1,4 @@
-#include "gnss/quality/ResultWarnings.h"
+#include "gnss/conversion/ResultWarnings.h"
 #include "gnss/report/ResultSections.h"
 #include "text/NumberText.h"
 

@@ -1,6 +1,7 @@
 #include "Errors.h"
 #include "gnss/NetworkTextFields.h"
 #include "gnss/adjustment/PlaneCoordinates.h"
+#include "gnss/conversion/CommonPointFit.h"
 #include "gnss/conversion/ComputedTargets.h"
 #include "gnss/document/ProcessingDocument.h"
 #include "gnss/store/ProjectDocument.h"
@@ -109,9 +110,9 @@ void ReadGeneralMembers(const QJsonObject& document, Project& project)
 CommonPointRow CommonPointFromJson(const QJsonValue& value)
 {
     CommonPointRow row;
-    const QJsonArray texts = ReadArray(value, int(row.size()), "求参共同点");
-    for (std::size_t column = 0; column < row.size(); ++column)
-        row[column] = RequireText(texts[qsizetype(column)], "求参共同点必须为文本");
+    const QJsonArray texts = ReadArray(value, int(row.size()) - 1, "求参共同点");
+    for (qsizetype column = 0; column < texts.size(); ++column)
+        row[column] = RequireText(texts[column], "求参共同点必须为文本");
     return row;
 }
 
@@ -303,9 +304,8 @@ void ReadTarget(const QJsonObject& object, ControlPoint& control)
         if (control.hasTarget)
             control.target = TripleFromJson(object["target"]);
         ReadOptional(object, "hasTargetHeight", control.hasTargetHeight);
-        control.targetOrigin = TargetOrigin(ReadOptionalInteger(object, "targetOrigin", 3));
-        control.targetHeightOrigin =
-            TargetOrigin(ReadOptionalInteger(object, "targetHeightOrigin", 2));
+        control.hasComputedPlace = ReadOptionalInteger(object, "targetOrigin", 3) != 0;
+        control.hasComputedHeight = ReadOptionalInteger(object, "targetHeightOrigin", 2) != 0;
     } else if (!control.originalFields[4].empty()) {
         // Older documents have the target only as the last three fields of the imported row.
         for (std::size_t axis = 0; axis < 3; ++axis) {
@@ -339,6 +339,14 @@ ControlPoint ControlFromJson(const QJsonValue& value)
     if (object.contains("originalFields"))
         ReadOriginalFields(object["originalFields"], control);
     ReadTarget(object, control);
+    // Older programs held a network by positions that a constrained adjustment had given.
+    const auto isFrom = [&](const char* source) {
+        return control.source.find(source) != std::string::npos;
+    };
+    control.hasComputedPosition =
+        object["followsNetwork"].toBool() ||
+        (isFrom(AddedControlSource) &&
+         (isFrom("自由网") || !(isFrom("三维约束") || isFrom("PPK固定解") || isFrom("用户定义"))));
     return control;
 }
 
@@ -350,6 +358,19 @@ ApproximateStation StationFromJson(const QJsonValue& value)
     station.geodetic = TripleFromJson(object["geodetic"]);
     station.source = ReadStringField(object, "source");
     return station;
+}
+
+/// Older documents don't tell which common points are control points, and what they gave.
+void ReadCommonPointOrigins(const QJsonObject& document, Project& project)
+{
+    if (!document.contains("commonPointFit"))
+        return JqAlgorithm::Gnss::RecogniseCommonPoints(project);
+    project.commonPointFit = FourParameterBlockFromJson(document["commonPointFit"]);
+    auto& rows = project.coordinateParameterRows;
+    const QJsonArray switches =
+        ReadArray(document["commonPointSwitches"], int(rows.size()), "求参共同点");
+    for (qsizetype row = 0; row < switches.size(); ++row)
+        rows[row].back() = RequireText(switches[row], "求参共同点必须为文本");
 }
 
 /// Older documents don't tell computed targets from known ones, and hold the constant where nobody
@@ -386,6 +407,7 @@ Project ProjectFromDocument(const QByteArray& json)
     ReadProcessingDocument(document["processing"].toObject(), project);
     if (!document.contains(ChoicesMember))
         SupplyChoices(project);
+    ReadCommonPointOrigins(document, project);
     return project;
 }
 

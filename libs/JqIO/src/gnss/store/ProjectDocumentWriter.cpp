@@ -165,10 +165,12 @@ void WriteControl(const JsonTextWriter& member, const ControlPoint& control)
         member("target", control.target);
     if (!control.hasTargetHeight)
         member("hasTargetHeight", false);
-    if (control.targetOrigin != TargetOrigin::Known)
-        member("targetOrigin", int(control.targetOrigin));
-    if (control.targetHeightOrigin != TargetOrigin::Known)
-        member("targetHeightOrigin", int(control.targetHeightOrigin));
+    if (control.hasComputedPosition)
+        member("followsNetwork", true);
+    if (control.hasComputedPlace)
+        member("targetOrigin", 1);
+    if (control.hasComputedHeight)
+        member("targetHeightOrigin", 1);
     if (const auto& fields = control.originalFields; !fields[0].empty()) {
         const bool fourColumns = fields[4].empty() && fields[5].empty() && fields[6].empty();
         const std::vector<std::string> used(fields.begin(), fields.begin() + (fourColumns ? 4 : 7));
@@ -182,6 +184,22 @@ void WriteStation(const JsonTextWriter& member, const ApproximateStation& statio
     member("id", station.id);
     member("geodetic", station.geodetic);
     member("source", station.source);
+}
+
+/// Older programs read nine texts in each row.
+void WriteCommonPoints(const JsonTextWriter& member, const Project& project)
+{
+    std::vector<std::array<std::string, 9>> rows;
+    std::vector<std::string> switches;
+    for (const CommonPointRow& row : project.coordinateParameterRows) {
+        std::copy_n(row.begin(), 9, rows.emplace_back().begin());
+        switches.push_back(row.back());
+    }
+    member.Rows("coordinateParameterRows", rows);
+    if (rows.empty() && project.commonPointFit == PlaneFitParameters())
+        return;
+    member("commonPointSwitches", switches);
+    member("commonPointFit", Numbers(project.commonPointFit));
 }
 
 void WriteNetwork(const JsonTextWriter& member, const Project& project)
@@ -210,7 +228,7 @@ void WriteNetwork(const JsonTextWriter& member, const Project& project)
     });
     member.Object("coordinateTransform",
                   [&](const auto& values) { WriteTransform(values, project.projection); });
-    member.Rows("coordinateParameterRows", project.coordinateParameterRows);
+    WriteCommonPoints(member, project);
     member.Records("baselines", project.baselines, WriteBaseline);
     member.Records("controls", project.controls, WriteControl);
     member("history", project.history);

@@ -1,9 +1,8 @@
-#include "gnss/adjustment/ConstrainedAdjustment.h"
+#include "gnss/screening/ConstrainedAdjustment.h"
 
 #include "ErrorText.h"
 #include "OrderStatistics.h"
 #include "coordinates/TargetPlaneTransform.h"
-#include "gnss/AddedControls.h"
 #include "gnss/LocalFrame.h"
 #include "gnss/ObservedNetwork.h"
 #include "gnss/adjustment/HoldingControls.h"
@@ -40,23 +39,76 @@ bool HasAutomaticWeights(const NetworkInput& input)
     });
 }
 
-FreeRun AdjustFreeNetwork(const NetworkInput& input, AdjustmentMode mode,
-                          const AdjustmentCallbacks& callbacks, const SharedQuality& quality)
+/// Nothing unless most of them agree.
+std::optional<Triple> CommonOffset(const std::vector<Triple>& offsets, double largestDifference)
+{
+    Triple median{};
+    for (std::size_t axis = 0; axis < 3; ++axis) {
+        std::vector<double> values;
+        for (const Triple& offset : offsets)
+            values.push_back(offset[axis]);
+        median[axis] = MedianOf(std::move(values));
+    }
+    const auto agreeing = std::ranges::count_if(
+        offsets, [&](const Triple& offset) { return Length(offset - median) < largestDifference; });
+    return 2 * agreeing > std::ssize(offsets) ? std::optional(median) : std::nullopt;
+}
+
+/// The free network lies on its known positions, or else where its control points lay before. Where
+/// they contradict each other, the one that was given last is the better.
+void PlaceNetwork(const NetworkInput& input, AdjustmentResult& result)
+{
+    const NameIndex points(result.points, &AdjustedPoint::name);
+    std::vector<Triple> known, last;
+    for (const ControlPoint& control : input.controls) {
+        const AdjustedPoint* point = points.Find(control.id);
+        if (point && !control.HasKnownPosition())
+            last.push_back(control.coordinate - point->xyz);
+        else if (point && IsConstraint(control) && control.horizontal)
+            known.push_back(control.coordinate - point->xyz);
+    }
+    if (known.empty())
+        known = std::move(last);
+    if (known.empty())
+        return;
+    constexpr double LargestError = 0.5; // metres; a telephone's position is worse
+    const Triple offset = CommonOffset(known, LargestError).value_or(known.back());
+    for (AdjustedPoint& point : result.points) {
+        point.xyz = point.xyz + offset;
+        point.geodetic = ToGeodetic(point.xyz, input.sourceEllipsoid);
+    }
+    const NameIndex controls(input.controls, &ControlPoint::id);
+    for (ControlResidual& residual : result.controlResiduals) {
+        const auto [east, north, up] = LocalDifference(
+            points.At(residual.id).xyz, controls.At(residual.id).coordinate, input.sourceEllipsoid);
+        residual = {residual.id, residual.use, east, north, up};
+    }
+}
+
+AdjustmentResult AdjustFreeNetwork(const NetworkInput& input, const AdjustmentCallbacks& callbacks,
+                                   ScreeningInput* screening, const SharedQuality& quality)
+{
+    AdjustmentResult result =
+        RunNetworkAdjustment(input, AdjustmentMode::Free, callbacks, screening, quality);
+    if (result.valid && result.positioned)
+        PlaceNetwork(input, result);
+    if (result.valid)
+        AttachPlaneCoordinates(input, result, callbacks.cancel);
+    return result;
+}
+
+FreeRun BeginWithFreeNetwork(const NetworkInput& input, AdjustmentMode mode,
+                             const AdjustmentCallbacks& callbacks, const SharedQuality& quality)
 {
     FreeRun run;
     run.weightsControls = mode == AdjustmentMode::Weighted && HasAutomaticWeights(input);
     const auto progress = [&](int percent, const std::string& text) {
         ReportAdjustmentProgress(callbacks, percent / 5, "自由网：" + text);
     };
-    NetworkInput positioned = input;
-    std::vector<ApproximateStation> stations;
-    if (mode == AdjustmentMode::TwoDimensional && input.approximateStations.empty())
-        positioned.approximateStations = stations = StationsAtTargets(input);
     AdjustmentResult result =
-        RunNetworkAdjustment(positioned, AdjustmentMode::Free, {callbacks.cancel, progress},
-                             run.weightsControls ? &run.screening : nullptr, quality);
+        AdjustFreeNetwork(input, {callbacks.cancel, progress},
+                          run.weightsControls ? &run.screening : nullptr, quality);
     Require(result.valid, result.message);
-    AttachPlaneCoordinates(input, result, callbacks.cancel);
     run.result = std::make_shared<const AdjustmentResult>(std::move(result));
     return run;
 }
@@ -97,16 +149,7 @@ std::optional<Triple> OffsetOfStations(const NetworkInput& input,
         if (const AdjustedPoint* point = points.Find(station.id))
             offsets.push_back(ToGeocentric(station.geodetic, input.sourceEllipsoid) - point->xyz);
     }
-    Triple median{};
-    for (std::size_t axis = 0; axis < 3; ++axis) {
-        std::vector<double> values;
-        for (const Triple& offset : offsets)
-            values.push_back(offset[axis]);
-        median[axis] = MedianOf(std::move(values));
-    }
-    const auto agreeing = std::ranges::count_if(
-        offsets, [&](const Triple& offset) { return Length(offset - median) < LargestOffset; });
-    return 2 * agreeing > std::ssize(offsets) ? std::optional(median) : std::nullopt;
+    return CommonOffset(offsets, LargestOffset);
 }
 
 /// A control that is further off has another point's name or a mistyped coordinate. Few controls
@@ -149,18 +192,6 @@ void RequireTargetsOnPlane(const NetworkInput& input, const AdjustmentResult& fr
     }
 }
 
-/// `held` is the next of the places on the plane that hold the network, all equally good.
-void DescribeOrigin(const ControlPoint& held, AdjustmentResult& result)
-{
-    if (held.targetOrigin == TargetOrigin::Converted) {
-        result.computedOrigin = HasFreePlace(held) ? "自由网" : "";
-        return;
-    }
-    const bool isFirst = result.planeOrigin == TargetOrigin::Converted;
-    result.planeOrigin =
-        isFirst || !held.HasKnownPlace() ? TargetOrigin::Shifted : TargetOrigin::Adjusted;
-}
-
 /// Fills the plane coordinates and target residuals; returns the largest in a held component.
 double CompareWithTargets(const NetworkInput& input, AdjustmentResult& result)
 {
@@ -180,9 +211,6 @@ double CompareWithTargets(const NetworkInput& input, AdjustmentResult& result)
         result.targetResiduals.push_back({point.name, dx, dy,
                                           hasHeight && control->hasTargetHeight ? dH : 0,
                                           control->targetHorizontal, vertical});
-        if (control->targetHorizontal)
-            DescribeOrigin(*control, result);
-        result.hasKnownHeight |= vertical && control->targetHeightOrigin != TargetOrigin::Converted;
         largest = std::max({largest, control->targetHorizontal ? std::hypot(dx, dy) : 0,
                             vertical ? std::abs(dH) : 0});
     }
@@ -296,10 +324,38 @@ void DescribeAutomaticWeights(const ScreeningFit& fit, double varianceFactor,
     }
 }
 
+/// There are control points, and nobody gave the position of any that could hold the network.
+bool LiesAsFree(const NetworkInput& input, const AdjustmentResult& freeResult)
+{
+    const NameIndex points(freeResult.points, &AdjustedPoint::name);
+    const auto isThere = [&](bool known) {
+        return std::ranges::any_of(input.controls, [&](const ControlPoint& control) {
+            return (known ? IsConstraint(control) : !control.HasKnownPosition()) &&
+                   points.Find(control.id);
+        });
+    };
+    return isThere(false) && !isThere(true);
+}
+
+AdjustmentResult FreeNetworkAs(AdjustmentMode mode, const NetworkInput& input, const FreeRun& run,
+                               const AdjustmentCallbacks& callbacks)
+{
+    AdjustmentResult result = *run.result;
+    result.mode = mode;
+    result.liesAsFree = true;
+    result.notes.insert(result.notes.begin(),
+                        "控制点都没有已知的经纬度和大地高，本次成果就是自由网成果。要把某点按现在的"
+                        "位置固定，请在它的属性里手工定权");
+    CompareWithFreeNetwork(input, run, callbacks, result);
+    return result;
+}
+
 AdjustmentResult AdjustToControls(const NetworkInput& input, AdjustmentMode mode,
                                   const FreeRun& run, const AdjustmentCallbacks& callbacks)
 {
     const AdjustmentResult& freeResult = *run.result;
+    if (LiesAsFree(input, freeResult))
+        return FreeNetworkAs(mode, input, run, callbacks);
     RequireControlsAtStations(input, freeResult);
     std::vector<ControlScreeningEntry> entries;
     if (mode == AdjustmentMode::Weighted)
@@ -322,14 +378,6 @@ AdjustmentResult AdjustToControls(const NetworkInput& input, AdjustmentMode mode
     AdjustmentResult result = RunUncheckedAdjustment(weighted, mode, lastQuarter);
     if (!result.valid)
         return result;
-    const NameIndex points(result.points, &AdjustedPoint::name);
-    for (const ControlPoint& control : input.controls) {
-        if (!IsConstraint(control) || !control.horizontal || !points.Find(control.id))
-            continue;
-        result.computedOrigin = ComputedOrigin(control);
-        if (result.computedOrigin.empty())
-            break; // a single known point places the network
-    }
     result.controlWeights = std::move(entries);
     if (run.weightsControls)
         DescribeAutomaticWeights(fit, weighted.covarianceFactor, result);
@@ -343,13 +391,9 @@ AdjustmentResult Adjust(const NetworkInput& input, AdjustmentMode mode,
                         const AdjustmentCallbacks& callbacks, SharedQuality& quality)
 {
     try {
-        if (mode == AdjustmentMode::Free) {
-            auto result = RunNetworkAdjustment(input, mode, callbacks, nullptr, quality);
-            if (result.valid)
-                AttachPlaneCoordinates(input, result, callbacks.cancel);
-            return result;
-        }
-        const FreeRun run = AdjustFreeNetwork(input, mode, callbacks, quality);
+        if (mode == AdjustmentMode::Free)
+            return AdjustFreeNetwork(input, callbacks, nullptr, quality);
+        const FreeRun run = BeginWithFreeNetwork(input, mode, callbacks, quality);
         quality = run.result->rawQuality;
         return mode == AdjustmentMode::TwoDimensional
                    ? AdjustToTargets(input, run, callbacks)
@@ -362,18 +406,19 @@ AdjustmentResult Adjust(const NetworkInput& input, AdjustmentMode mode,
     }
 }
 
-} // namespace
-
-std::vector<ApproximateStation> StationsAtTargets(const NetworkInput& input)
+/// For baselines that don't say where they lie.
+std::vector<ApproximateStation> StationsAtControls(const NetworkInput& input)
 {
     std::vector<ApproximateStation> stations;
     for (const auto& control : input.controls) {
-        if (control.hasTarget)
+        if (input.frame == "CGCS2000" && (control.hasTarget || !control.HasKnownPosition()))
             stations.push_back({control.id, ToGeodetic(control.coordinate, input.sourceEllipsoid),
                                 "控制点近似定位"});
     }
     return stations;
 }
+
+} // namespace
 
 AdjustmentResult RunConstrainedAdjustment(const NetworkInput& given, AdjustmentMode mode,
                                           const AdjustmentCallbacks& callbacks,
@@ -382,10 +427,15 @@ AdjustmentResult RunConstrainedAdjustment(const NetworkInput& given, AdjustmentM
     const std::vector<ControlPoint> controls = HoldingControls(given);
     NetworkInput input = given;
     input.controls = controls;
+    const std::vector<ApproximateStation> stations = StationsAtControls(input);
+    if (input.approximateStations.empty())
+        input.approximateStations = stations;
     AdjustmentResult result = Adjust(input, mode, callbacks, quality);
-    const auto released = DescribeReleasedControls(given.controls, controls, mode);
-    result.notes.insert(result.notes.end(), released.begin(), released.end());
-    BlameReleasedControls(released, result);
+    const auto released = DescribeReleasedControls(given, mode);
+    if (!released.empty() && !result.valid && !result.canceled)
+        result.message += "。" + released;
+    if (!released.empty() && !result.liesAsFree)
+        result.notes.push_back(released);
     return result;
 }
 

@@ -16,8 +16,4 @@ JqDomain::Gnss::AdjustmentResult
 RunConstrainedAdjustment(const NetworkInput& input, JqDomain::Gnss::AdjustmentMode mode,
                          const AdjustmentCallbacks& callbacks = {});
 
-/// An approximate station for each control that has a target: such controls alone would leave the
-/// free network without a position.
-std::vector<JqDomain::Gnss::ApproximateStation> StationsAtTargets(const NetworkInput& input);
-
 } // namespace JqAlgorithm::Gnss
