@@ -52,6 +52,18 @@ QString ProposedT47File(const std::vector<KmlLayer>& layers)
     return RoVuzizUi::DefaultT47ParameterFilePath();
 }
 
+RoVuzizUi::JobData DataOf(const KmlImportResult& geographic)
+{
+    std::vector<UCoordinatePoint> places;
+    for (const KmlFeature& feature : geographic.features)
+        for (const auto& part : feature.parts)
+            for (const CoordinatePoint& vertex : part)
+                places.push_back({vertex.y, vertex.x, 0});
+    return RoVuzizUi::JobData::OfFile(
+        ToQString(geographic.sourcePath),
+        JqAlgorithm::PlaceOfPoints(places, CoordinateKind::Geodetic, 0, 0));
+}
+
 } // namespace
 
 KmlController::KmlController(WorkbenchContext& context, GlobeController& globe,
@@ -138,12 +150,17 @@ std::optional<KmlImportRequest> KmlController::askForTarget(ViewKind view,
 {
     const MapExtent map = mapBeneath(view).value_or(MapExtent());
     const double east = (map.minX + map.maxX) / 2, north = (map.minY + map.maxY) / 2;
-    const bool isLocal = map.HasArea() && !DeVozService::IsOnGaussPlane(east, north);
-    KmlTargetDialog dialog(&m_context.window, ProposedT47File(m_layers),
+    const bool isLocal = map.HasArea() && !JqAlgorithm::IsOnGaussPlane(east, north);
+    const QString t47 = ProposedT47File(m_layers);
+    KmlTargetDialog dialog(&m_context.window, t47,
                            isLocal ? std::nullopt
                                    : DeVozService::RecommendKmlTargetCrs(geographic, east));
     if (isLocal)
         dialog.preferT47();
+    if (t47 == RoVuzizUi::DefaultT47ParameterFilePath())
+        dialog.noteT47Job(RoVuzizUi::JobOfDefaultParameters(), DataOf(geographic));
+    QObject::connect(&dialog, &KmlTargetDialog::takenOver,
+                     [this](const QString& sentence) { m_context.messages.appendLog(sentence); });
     if (dialog.exec() != QDialog::Accepted)
         return std::nullopt;
     return dialog.request(geographic.sourcePath);

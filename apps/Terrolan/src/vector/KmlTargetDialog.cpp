@@ -37,7 +37,8 @@ KmlTargetDialog::KmlTargetDialog(
       m_kind(new QComboBox), m_system(new QLineEdit),
       m_t47(
           new PathField(PathField::OpenFile,
-                        {"选择 T47 参数文件", "T47 参数文件 (*.T47 *.t47 *.ini);;所有文件 (*.*)"}))
+                        {"选择 T47 参数文件", "T47 参数文件 (*.T47 *.t47 *.ini);;所有文件 (*.*)"})),
+      m_keptT47(m_kept.add(m_t47->edit(), "T47 参数文件 %1"))
 {
     setWindowTitle("KML 目标坐标设置");
     setMinimumWidth(620);
@@ -69,6 +70,8 @@ KmlTargetDialog::KmlTargetDialog(
         systemRow->setEnabled(!usesT47());
         m_t47->setEnabled(usesT47());
     });
+    connect(m_t47, &PathField::pathChosen, &m_kept, &KeptValues::renewAll);
+    connect(&m_kept, &KeptValues::takenOver, this, &KmlTargetDialog::takenOver);
     connect(choose, &QPushButton::clicked, this, &KmlTargetDialog::chooseSystem);
     connect(buttons, &QDialogButtonBox::accepted, this, &KmlTargetDialog::accept);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
@@ -95,6 +98,12 @@ void KmlTargetDialog::preferT47()
         "当前视图中的图层不在高斯投影坐标上，可能在地方坐标系中。请选择该坐标系的 T47 参数文件，KML 才能与它们重合。");
 }
 
+void KmlTargetDialog::noteT47Job(const JobData& job, const JobData& kml)
+{
+    m_keptT47->belongTo(job);
+    m_kept.showData(kml);
+}
+
 bool KmlTargetDialog::usesT47() const
 {
     return m_kind->currentData() == int(KmlTargetKind::LocalT47);
@@ -119,8 +128,11 @@ void KmlTargetDialog::accept()
         QMessageBox::warning(this, windowTitle(), "请选择存在的 T47 参数文件。");
     else if (!usesT47() && m_code.isEmpty())
         QMessageBox::warning(this, windowTitle(), "请选择目标 EPSG 坐标系。");
-    else
+    else {
+        if (usesT47())
+            m_kept.noteResult();
         QDialog::accept();
+    }
 }
 
 JqDomain::KmlImportRequest KmlTargetDialog::request(const std::string& kmlPath) const

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "forms/KeptValues.h"
 #include "vector/KmlCrsRecommendation.h"
 
 #include <QDialog>
@@ -26,12 +27,18 @@ public:
 
     /// For a map in a local frame, onto which only its T47 file leads.
     void preferT47();
+    /// Says whose the proposed T47 file is, beside this file.
+    void noteT47Job(const RoVuzizUi::JobData& job, const RoVuzizUi::JobData& kml);
 
     /// Once the dialog has been accepted.
     JqDomain::KmlImportRequest request(const std::string& kmlPath) const;
 
     /// Stays open, with a warning, while the chosen way lacks its system or file.
     void accept() override;
+
+signals:
+    /// The file is converted by another job's set; a sentence for the log.
+    void takenOver(const QString& sentence);
 
 private:
     QLayout* offer(const DeVozService::KmlCrsRecommendation& recommendation);
@@ -43,6 +50,8 @@ private:
     QComboBox* m_kind;
     QLineEdit* m_system;
     RoVuzizUi::PathField* m_t47;
+    RoVuzizUi::KeptValues m_kept;
+    RoVuzizUi::KeptValue* m_keptT47;
     QString m_code;
 };
 

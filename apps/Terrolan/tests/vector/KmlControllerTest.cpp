@@ -1,5 +1,7 @@
 #include "VectorTest.h"
 #include "ViewAtRest.h"
+#include "app/LastDirectory.h"
+#include "forms/JobData.h"
 #include "forms/PathField.h"
 #include "osgb/MadeUpModel.h"
 #include "vector/KmlTargetDialog.h"
@@ -217,6 +219,29 @@ TEST_F(KmlLayers, TheNextFileIsOfferedTheLayersT47FileWhileTheyAreThere)
         chooseInMenus(layerItem(ViewKind::Planar, id), {"删除"});
     loadByT47(site);
     EXPECT_NE(offered, site);
+}
+
+TEST_F(KmlLayers, TheProjectsSetIsNamedWhereItServedAnotherPlace)
+{
+    home.write("system/ConversionParameter.T47",
+               "[T47]\nFormatVersion=3\nModel=4\nCentralMeridian=\"117:00:00.00000E\"\n"
+               "[parameters4]\nCX=100\n");
+    for (const double longitude : {116.4, 102.7}) {
+        const auto served = RoVuzizUi::JobData::OfFile(
+            "控制点.csv", {.degrees{{longitude, longitude, 39.9, 39.9}}});
+        JqShared::OpenLastDirectorySettings().setValue("ConversionParameter.Job", served.stored());
+        ModalAnswers answers;
+        answers.choose(home.write("界桩.kml", Marks)).inDialog([&](QDialog& dialog) {
+            selectEntry(dialog, "转换方式：", "T47 参数文件");
+            EXPECT_EQ(showsText(dialog, "沿用"), longitude < 110);
+            press(dialog, "确定");
+        });
+        run(Command::LoadKmlToPlanar);
+        ASSERT_TRUE(waitForLoads());
+        EXPECT_EQ(context().messages.logText().contains(
+                      "沿用此前任务的T47 参数文件 ConversionParameter.T47（控制点.csv）"),
+                  longitude < 110);
+    }
 }
 
 TEST_F(KmlLayers, ALayerIsReloadedHiddenAndRemovedInTheTree)

@@ -32,14 +32,6 @@ std::optional<MapExtent> ExtentOf(const std::vector<KmlFeature>& features)
 
 } // namespace
 
-bool IsOnGaussPlane(double east, double north)
-{
-    constexpr double ZoneStep = 1e6, FarthestFromMeridian = 4e5;
-    constexpr double Southernmost = 1.9e6, Northernmost = 6.1e6;
-    return std::abs(std::fmod(east, ZoneStep) - 5e5) < FarthestFromMeridian &&
-           north > Southernmost && north < Northernmost;
-}
-
 std::optional<KmlCrsRecommendation> RecommendKmlTargetCrs(const KmlImportResult& geographic,
                                                           double mapEast)
 {

@@ -14,9 +14,6 @@ struct KmlCrsRecommendation {
     QString note;
 };
 
-/// False for the coordinates of a local frame, which no registered zone of China has.
-bool IsOnGaussPlane(double east, double north);
-
 /// The CGCS2000 3° zone of the middle of these geographic features, or the neighbouring one that
 /// the map keeps to. Its eastings begin with the zone's number when those of the map do; `mapEast`
 /// is its middle. Nothing outside China.

@@ -19,6 +19,18 @@ bool AreNear(const std::optional<MapExtent>& one, const std::optional<MapExtent>
     return one && other && !one->Widened(gap, gap).Misses(*other);
 }
 
+/// Whether the box around both is hardly more than their ground.
+bool FillOneBox(const std::optional<MapExtent>& one, const std::optional<MapExtent>& other)
+{
+    constexpr double SpareRoom = 1.05;
+    if (!one || !other)
+        return !one && !other;
+    const auto area = [](const MapExtent& box) { return box.Width() * box.Height(); };
+    const MapExtent both = one->United(*other);
+    return both == *one || both == *other ||
+           (both.HasArea() && area(both) <= SpareRoom * (area(*one) + area(*other)));
+}
+
 std::optional<MapExtent> BoxAround(const std::vector<UCoordinatePoint>& points)
 {
     std::optional<MapExtent> box;
@@ -41,6 +53,24 @@ bool DataPlace::Touches(const DataPlace& other) const
     const bool isOnPlane = metres && IsOnGaussPlane(metres->minX, metres->minY);
     return AreNear(degrees, other.degrees, GapInDegrees) ||
            AreNear(metres, other.metres, isOnPlane ? Gap : GapInFrame);
+}
+
+void AddPlace(std::vector<DataPlace>& places, DataPlace place)
+{
+    for (std::size_t i = 0; i < places.size();) {
+        const auto& [degrees, metres] = places[i];
+        if (!FillOneBox(degrees, place.degrees) || !FillOneBox(metres, place.metres)) {
+            ++i;
+            continue;
+        }
+        if (degrees)
+            place.degrees = degrees->United(*place.degrees);
+        if (metres)
+            place.metres = metres->United(*place.metres);
+        places.erase(places.begin() + long(i));
+        i = 0; // the larger box may be filled by what didn't fit the smaller one
+    }
+    places.push_back(place);
 }
 
 bool GoOnFrom(std::vector<DataPlace> places, std::vector<DataPlace> others)

@@ -21,6 +21,9 @@ struct DataPlace {
     bool operator==(const DataPlace&) const = default;
 };
 
+/// Adds a place, joined with any that fill one box with it, such as a raster's neighbouring tiles.
+void AddPlace(std::vector<DataPlace>& places, DataPlace place);
+
 /// Whether each place touches one of the others, itself or through its neighbours: a road's next
 /// sections do, but not a second site.
 bool GoOnFrom(std::vector<DataPlace> places, std::vector<DataPlace> others);

@@ -28,6 +28,11 @@ QString DefaultT47ParameterFilePath()
     return JqShared::SystemDirectoryPath() + "/ConversionParameter.T47";
 }
 
+JobData JobOfDefaultParameters()
+{
+    return JobData::Restored(JqShared::OpenLastDirectorySettings().value(JobKey));
+}
+
 void ParameterFileController::loadDefaultParameters()
 {
     auto& [panel, log] = m_context;
@@ -38,8 +43,7 @@ void ParameterFileController::loadDefaultParameters()
     const auto loaded = JqWorkflow::T47ParameterWorkflow::LoadParameterFile(ToUtf8StdString(path));
     if (!loaded.success)
         return log.appendError(ToQString(loaded.message) + "：" + path);
-    panel.adoptFile(path, loaded.parameters,
-                    JobData::Restored(JqShared::OpenLastDirectorySettings().value(JobKey)));
+    panel.adoptFile(path, loaded.parameters, JobOfDefaultParameters());
     panel.noteProjectParameters();
     noteStored();
     log.appendLog(QString("已读取当前工程默认 T47 参数文件：%1").arg(path));

@@ -7,6 +7,8 @@ namespace RoVuzizUi {
 
 /// The set that a program opens with and that "应用于本项目" writes. It need not exist.
 QString DefaultT47ParameterFilePath();
+/// Whose that set is, as far as it has served.
+JobData JobOfDefaultParameters();
 
 /// Moves the panel's set from and to T47 files.
 class ParameterFileController {

@@ -2,6 +2,8 @@
 
 #include <QFileInfo>
 
+#include <ranges>
+
 namespace RoVuzizUi {
 
 using JqAlgorithm::DataPlace;
@@ -39,20 +41,18 @@ bool JobData::isOfJob(const JobData& job) const
 
 void JobData::add(const JobData& other)
 {
-    constexpr std::size_t MostPlaces = 200; // of a value that serves for years
     if (name.isEmpty())
         name = other.name;
     for (const DataPlace& place : other.places)
-        if (std::ranges::find(places, place) == places.end())
-            places.push_back(place);
-    if (places.size() > MostPlaces)
-        places.erase(places.begin(), places.end() - MostPlaces);
+        AddPlace(places, place);
 }
 
 QVariant JobData::stored() const
 {
+    constexpr std::size_t MostPlaces = 200; // of a value that serves for years: the newest
     QVariantList boxes;
-    for (const auto& [degrees, metres] : places)
+    for (const auto& [degrees, metres] :
+         places | std::views::drop(std::max(places.size(), MostPlaces) - MostPlaces))
         boxes << Stored(degrees) << Stored(metres);
     return QVariantList{name, QVariant(boxes)};
 }
