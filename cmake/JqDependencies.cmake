@@ -6,7 +6,7 @@ endif()
 list(APPEND CMAKE_PREFIX_PATH "$ENV{HOME}/.cache/jq-suite/deps")
 
 find_package(Qt6 6.4 REQUIRED COMPONENTS
-    Core Gui Widgets Network Sql Svg OpenGL OpenGLWidgets Test WebEngineWidgets)
+    Core Gui Widgets Network Sql Svg OpenGL OpenGLWidgets Quick Test WebEngineWidgets)
 # Qt Test would put the clone's path on every command line, which defeats the compiler cache.
 set_target_properties(Qt6::Test PROPERTIES INTERFACE_COMPILE_DEFINITIONS QT_TESTLIB_LIB)
 find_package(QXlsx REQUIRED) # QXlsx::QXlsx

@@ -23,6 +23,7 @@ QString ReadProjectOption(const QCoreApplication& application)
 
 int main(int argc, char** argv)
 {
+    DuVazuVa::PrepareReportBrowser();
     RoVuzizUi::SuiteApplication application(argc, argv);
     QApplication::setApplicationName("Bastolin");
     QApplication::setOrganizationName("RoVuziz");

@@ -6,8 +6,9 @@
 
 #include <QFile>
 #include <QOpenGLContext>
-#include <QOpenGLWidget>
+#include <QQuickWindow>
 #include <QTemporaryDir>
+#include <QTimer>
 #include <QWebEngineLoadingInfo>
 #include <QWebEnginePage>
 #include <QWebEngineScript>
@@ -15,6 +16,10 @@
 #include <QWebEngineView>
 
 #include <unistd.h>
+
+QT_BEGIN_NAMESPACE
+Q_GUI_EXPORT void qt_gl_set_global_share_context(QOpenGLContext* context); // not in Qt's headers
+QT_END_NAMESPACE
 
 namespace DuVazuVa {
 
@@ -101,22 +106,30 @@ protected:
 /// Uses the default profile, which stores nothing.
 class WebEngineReportBrowser final : public ReportBrowser {
 public:
-    WebEngineReportBrowser() : m_view(new QWebEngineView)
+    /// Takes 0.1 s, and as much again on other threads.
+    void start()
     {
-        m_view->setContextMenuPolicy(Qt::NoContextMenu);
-        m_view->setAcceptDrops(false);
-        setLayout(Padded(Column({Grow(m_view)}), 0));
-        setFocusProxy(m_view);
-        // The view makes its OpenGL widget only with the first load, and Qt would then close the
-        // window and open another. One that is there from the start spares the user that.
-        if (QOpenGLContext().create())
-            (new QOpenGLWidget(this))->hide();
+        if (m_page)
+            return;
+        auto* view = new QWebEngineView;
+        view->setContextMenuPolicy(Qt::NoContextMenu);
+        view->setAcceptDrops(false);
+        setLayout(Padded(Column({Grow(view)}), 0));
+        setFocusProxy(view);
+        m_page = new OneFilePage(view);
+        QWebEngineScript lazyRows;
+        lazyRows.setSourceCode(LazyRowsScript);
+        lazyRows.setInjectionPoint(QWebEngineScript::DocumentCreation);
+        m_page->scripts().insert(lazyRows);
+        connect(m_page, &QWebEnginePage::loadingChanged, this,
+                &WebEngineReportBrowser::onLoadingChanged);
+        connect(m_page, &QWebEnginePage::renderProcessTerminated, this, &ReportBrowser::stopped);
+        view->setPage(m_page);
     }
 
     void load(const QUrl& url) override
     {
-        if (!m_page)
-            makePage();
+        start();
         m_page->wanted = MakePage(url, m_folder.filePath("page.html"));
         m_page->load(m_page->wanted);
     }
@@ -128,19 +141,6 @@ public:
     }
 
 private:
-    void makePage()
-    {
-        m_page = new OneFilePage(m_view);
-        QWebEngineScript lazyRows;
-        lazyRows.setSourceCode(LazyRowsScript);
-        lazyRows.setInjectionPoint(QWebEngineScript::DocumentCreation);
-        m_page->scripts().insert(lazyRows);
-        connect(m_page, &QWebEnginePage::loadingChanged, this,
-                &WebEngineReportBrowser::onLoadingChanged);
-        connect(m_page, &QWebEnginePage::renderProcessTerminated, this, &ReportBrowser::stopped);
-        m_view->setPage(m_page);
-    }
-
     void onLoadingChanged(const QWebEngineLoadingInfo& info)
     {
         // What was refused, or replaced by a newer report, says nothing about the wanted one.
@@ -153,19 +153,34 @@ private:
     }
 
     QTemporaryDir m_folder; // not beside the report: the page's form of it prints empty tables
-    QWebEngineView* m_view;
     OneFilePage* m_page = nullptr;
 };
 
 } // namespace
 
+void PrepareReportBrowser()
+{
+    // Qt WebEngine would make one as soon as there is an application, and that takes longer than
+    // the rest of the start. Nothing draws with it.
+    qt_gl_set_global_share_context(new QOpenGLContext);
+}
+
 void InstallReportBrowser(GnssContext& context)
 {
+    // With OpenGL, Qt would replace the whole window when the browser starts.
+    QQuickWindow::setSceneGraphBackend("software");
     // The browser's sandbox can't be had by root, and it would end the program over that.
     if (geteuid() == 0)
         qputenv("QTWEBENGINE_DISABLE_SANDBOX", "1");
+
+    auto* browser = new WebEngineReportBrowser;
     auto* page = static_cast<GnssReportPage*>(context.pages.page(GnssPageId::Report));
-    page->view().setBrowser(new WebEngineReportBrowser);
+    page->view().setBrowser(browser);
+    QObject::connect(&context.state, &GnssStateController::refreshFinished, browser,
+                     [browser, &state = context.state] {
+                         if (!state.isBusy() && !state.project().baselines.empty())
+                             QTimer::singleShot(300, browser, &WebEngineReportBrowser::start);
+                     });
 }
 
 } // namespace DuVazuVa

@@ -4,9 +4,11 @@ namespace DuVazuVa {
 
 struct GnssContext;
 
-/// Gives the window's report view Qt WebEngine as its browser. Call it before the window is first
-/// shown: later, Qt may have to make the native window anew. The browser's processes start only
-/// when the report is first looked at.
+/// Keeps the browser from delaying the program's start. Call it before the application is made.
+void PrepareReportBrowser();
+
+/// Gives the window's report view Qt WebEngine as its browser. It starts behind the window once
+/// there are baselines, or with the first report.
 void InstallReportBrowser(GnssContext& context);
 
 } // namespace DuVazuVa
