@@ -171,6 +171,14 @@ struct FixVerdict_t {
     STATIC_FIX_DOUBT doubt;
 };
 
+/// Whether both receivers stayed where they were set up, as their phases tell.
+struct Standstill_t {
+    std::int32_t isKnown;  // 0 for a session of a few minutes, or with few satellites
+    std::int32_t hasMoved; // by 5 cm or more, and not only to be packed up
+    double distance;       // the farthest; to the centimetre unless few satellites saw it
+    TimeStamp lastAtRest;  // before it first moved
+};
+
 /// Owns one solver. Only GetSolveState and StopStaticSolve may be called while another thread runs
 /// it. Ephemerides, Klobuchar coefficients and surface weather are shared by the whole process.
 class MOSTRANE_EXPORT StaticAPI {
@@ -212,6 +220,9 @@ public:
     /// Of the last run's fixed solution. A result reports a ratio of 1 for one that doesn't count;
     /// the true one is here.
     FixVerdict_t GetFixVerdict() const;
+
+    /// Of the last run, whatever came out of it.
+    Standstill_t GetStandstill() const;
 
     /// The progress as `step` of `total`, and the last stage reached.
     STATIC_SOLVE_STATUS GetSolveState(int& total, int& step);

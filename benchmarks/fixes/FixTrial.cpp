@@ -1,12 +1,9 @@
+#include "SessionVariety.h"
 #include "StaticAPI.h"
-#include "simulator/SimulatedSky.h"
 
-#include <atomic>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
-#include <future>
-#include <vector>
 
 // How often short baselines are fixed, and how often wrongly: simulated sessions with known truth,
 // at random places and hours, with the worker's settings.
@@ -32,7 +29,6 @@ struct Case {
     double slopes = 0;        // in a valley: how high they stand on both sides, in degrees
 };
 
-constexpr double Wall = 0.007;
 constexpr unsigned Three = Gps | Bds | Galileo;
 
 constexpr Case Cases[] = {
@@ -153,44 +149,6 @@ struct Outcome {
     int covered = 0; // components of the error within 1.96 sigma
 };
 
-/// In [from, to), another for every session and purpose.
-double Varied(double from, double to, int session, int purpose)
-{
-    const double x = std::sin(session * 12.9898 + purpose * 78.233) * 43758.5453;
-    return from + (to - from) * (x - std::floor(x));
-}
-
-IonosphereWave WaveAbove(const Site& site, int session)
-{
-    const double bearing = Varied(0, FullTurn, session, 5);
-    return {.steepness = Varied(4e-6, 8e-6, session, 6),
-            .towards = site.north * std::cos(bearing) + site.east * std::sin(bearing),
-            .length = Varied(100e3, 300e3, session, 7),
-            .period = Varied(10 * 60, 30 * 60, session, 8)};
-}
-
-/// Leaves and branches hide each satellite for some seconds to two minutes at a time. The count of
-/// cycles begins anew after each, also when that was between two epochs.
-void StandUnderTrees(Receiver& receiver, double share, double duration, int session)
-{
-    receiver.phaseNoise = 0.004;
-    receiver.codeNoise = 1;
-    receiver.reflections = Wall;
-    for (int prn = 1; prn <= 64; ++prn) {
-        int purpose = 1000 * prn;
-        const auto varied = [&](double from, double to) {
-            return Varied(from, to, session, ++purpose);
-        };
-        for (double from = varied(-120, 120); from < duration;) {
-            const double to = from + varied(5, 120);
-            receiver.outages.push_back({.prn = prn, .from = from, .to = to});
-            for (const unsigned signals : {unsigned(FirstFrequencies), ~FirstFrequencies})
-                receiver.slips.push_back({prn, signals, to, std::round(varied(-30, 30))});
-            from = to + varied(5, 120) * (1 - share) / share;
-        }
-    }
-}
-
 Outcome Solve(const Case& trial, int session)
 {
     const double halfMinutes = std::floor(Varied(0, 2880, session, 1));
@@ -238,22 +196,6 @@ Outcome Solve(const Case& trial, int session)
         outcome.covered += std::abs(errors[axis]) < 1.96 * std::sqrt(fixed.neuCovariance[4 * axis]);
     solver.FreeStaticResult(result);
     return outcome;
-}
-
-std::vector<Outcome> SolveAll(const Case& trial, int sessions, int threads, int first)
-{
-    std::vector<Outcome> outcomes(sessions);
-    std::atomic<int> next = 0;
-    std::vector<std::future<void>> running;
-    for (int i = 0; i < threads; ++i) {
-        running.push_back(std::async(std::launch::async, [&] {
-            for (int session = next++; session < sessions; session = next++)
-                outcomes[session] = Solve(trial, first + session);
-        }));
-    }
-    for (std::future<void>& worker : running)
-        worker.get();
-    return outcomes;
 }
 
 std::string SystemLetters(unsigned systems)
@@ -308,6 +250,7 @@ int main(int argc, char** argv)
               "| --- | --- | --- | --- | --- | --- | --- | --- | --- | --- |");
     for (const Case& trial : Cases) {
         if (std::strstr(trial.group, group))
-            Report(trial, SolveAll(trial, sessions, threads, first));
+            Report(trial, SolveSessions(first, sessions, threads,
+                                        [&](int session) { return Solve(trial, session); }));
     }
 }

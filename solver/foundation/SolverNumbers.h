@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdint>
 #include <numbers>
+#include <vector>
 
 namespace mostrane {
 
@@ -16,6 +17,14 @@ inline constexpr double EarthRotationRate = 7.2921151467e-5; // rad/s, WGS-84
 constexpr double Square(double value)
 {
     return value * value;
+}
+
+/// Of at least one value; of an even number of them the upper middle one.
+inline double Median(std::vector<double> values)
+{
+    const auto middle = values.begin() + std::ssize(values) / 2;
+    std::ranges::nth_element(values, middle);
+    return *middle;
 }
 
 /// Truncates toward zero; safe for any input: large values saturate, NaN gives 0.

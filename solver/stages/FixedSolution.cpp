@@ -35,9 +35,7 @@ double MedianRms(const AmbRstInfoList& records)
     std::vector<double> values;
     for (const AmbRstInfo& record : records)
         values.push_back(record.rms[0]);
-    const auto median = values.begin() + std::ssize(values) / 2;
-    std::ranges::nth_element(values, median);
-    return *median;
+    return Median(std::move(values));
 }
 
 /// The iterated, robustly weighted adjustment with the ambiguities held fixed.

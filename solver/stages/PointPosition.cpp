@@ -71,13 +71,6 @@ std::vector<RangeGroup> CollectRanges(std::span<const EpochObs_t> epochs, SolveC
     return groups;
 }
 
-double Median(std::vector<double> values)
-{
-    const auto middle = values.begin() + std::ssize(values) / 2;
-    std::ranges::nth_element(values, middle);
-    return *middle;
-}
-
 /// Least squares from the Earth's centre outward, in which a damaged range soon counts little.
 class PointAdjustment {
 public:

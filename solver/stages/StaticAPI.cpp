@@ -169,6 +169,11 @@ FixVerdict_t StaticAPI::GetFixVerdict() const
     return {fixed.ratio, fixed.doubt};
 }
 
+Standstill_t StaticAPI::GetStandstill() const
+{
+    return m_solver ? m_solver->standstill : Standstill_t{};
+}
+
 STATIC_SOLVE_STATUS StaticAPI::GetSolveState(int& total, int& step)
 {
     total = step = 0;

@@ -100,7 +100,9 @@ int StaticSolve::SolvePipeline()
     BuildGlonassAmbiguities();
     ClassifyAmbiguities();
 
-    return state = mode == ModeLc ? SolveLcCascade() : SolveModeCascade();
+    state = mode == ModeLc ? SolveLcCascade() : SolveModeCascade();
+    CheckStandstill();
+    return state;
 }
 
 int RunStaticSolution(const EpochSource& base, const EpochSource& rover,

@@ -56,6 +56,7 @@ struct SolveData : SolveSetup {
     SdZwdParaList zwdSpans;
     AmbiguityParaList ambiguities; // sorted; each lies inside one period
     ResultManage results;
+    Standstill_t standstill{};
 
     // Left by the last float solution.
     MultiPeriodEq equations;
@@ -125,6 +126,9 @@ public:
     STATIC_FIX_DOUBT DoubtAbout(const SolveResultFixed& fixed) const;
     /// Completes `fixed`, stores it in `results` and moves the rover there.
     bool SolveFixed(int solutionMode, SolveResultFixed fixed, bool withGradients);
+
+    /// Fills `standstill` from the phases around the solution's place.
+    void CheckStandstill();
 };
 
 /// 1 when both stations lie near the Earth's surface, otherwise -1 for the base or -2 for the

@@ -172,6 +172,26 @@ inline constexpr double ShortestPeriodShare = 0.2;
 inline constexpr int TailEpochs = 5;
 inline constexpr double SparseInterval = 59.5; // a minute, less the drift of a receiver's clock
 
+// Whether the receivers stood still. By trial, with `Benchmark.moves`.
+
+/// Seconds between the epochs that are compared. All phases of both then differ by whole cycles.
+inline constexpr double ShortestStep = 14.5;
+/// With fewer there is no telling which unrest is usual.
+inline constexpr int FewestSteps = 10;
+/// In multiples of the session's usual unrest. At rest no step reaches it; 5 cm mostly do.
+inline constexpr double MoveUnrest = 3.5;
+inline constexpr int ComparedSteps = 100;    // to learn what is usual over a longer time
+inline constexpr double LeastUnrest = 0.001; // of perfect phases
+/// Between two places that count as one: 5 cm, less the noise of their distance.
+inline constexpr double SamePlace = 0.045;
+/// The solution bears it when the receiver was elsewhere for such a share of the time, as after the
+/// work is done.
+inline constexpr double HarmlessAbsence = 0.1;
+/// Whoever stumbles over a tripod moves it by less, or sets it up again.
+inline constexpr double FarthestKnock = 5;
+/// The solution's place is better known than one that ranges put so near to it.
+inline constexpr double NearByRanges = 1;
+
 // The position from ranges alone.
 
 /// The clocks in the records of BDS and GLONASS belong to other signals than the ones used, which

@@ -36,9 +36,10 @@ TEST(Library, ExportsItsInterfaceAndNothingElse)
             "StaticNav_t const&, double (&) [3])",
             "StaticAPI::FindPhaseJumps(StaticConfig_t const&, EpochFeed_t const&, "
             "StaticNav_t const&, void (*)(void*, int, SatelliteId_t const&), void*)",
-            "StaticAPI::GetFixVerdict() const", "StaticAPI::GetSolveState(int&, int&)",
-            "StaticAPI::StopStaticSolve()", "StaticAPI::FreeStaticResult(StaticResult_t&)",
-            "StaticAPI::GetStaticLibVersion(char*)", "StaticAPI::OpenLog(char const*, int)"));
+            "StaticAPI::GetFixVerdict() const", "StaticAPI::GetStandstill() const",
+            "StaticAPI::GetSolveState(int&, int&)", "StaticAPI::StopStaticSolve()",
+            "StaticAPI::FreeStaticResult(StaticResult_t&)", "StaticAPI::GetStaticLibVersion(char*)",
+            "StaticAPI::OpenLog(char const*, int)"));
 }
 
 TEST(Library, TellsStatesAndVersion)

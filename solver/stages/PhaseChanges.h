@@ -1,0 +1,74 @@
+#pragma once
+
+#include "stages/StaticSolve.h"
+
+#include <optional>
+
+// By how much the phases of two receivers changed between two epochs, apart from whole cycles.
+// While both stand still that is next to nothing, whatever slipped or began anew in between.
+
+namespace mostrane {
+
+/// One carrier of one satellite, rover minus base and observed minus modelled.
+struct PhaseAtRest {
+    int sat = 0;
+    int carrier = 0;
+    int slot = 0;
+    double phase = 0; // metres
+    double range = 0;
+    double wavelength = 0;
+    double weight = 0; // 1 at the zenith
+    XYZPosition partials{};
+};
+using PhasesAtRest = std::vector<PhaseAtRest>;
+
+/// Reads epochs as if the rover stood at one place. GLONASS is left out: its wavelengths differ, so
+/// that no difference of two satellites is made of whole cycles.
+class RestReader {
+public:
+    RestReader(const SolveData& data, const XYZPosition& rover);
+
+    PhasesAtRest Read(const SDObsData& epoch) const;
+
+private:
+    const SolveData& m_data;
+    StationPair m_stations;
+    std::array<Observable, 2> m_observables;
+};
+
+class PhaseChanges {
+public:
+    PhaseChanges(const PhasesAtRest& before, const PhasesAtRest& now);
+    /// Since the rover stood at the place for which an epoch was read.
+    explicit PhaseChanges(const PhasesAtRest& now);
+
+    /// Fewer fit any motion.
+    bool AreEnough() const { return m_changes.size() >= 7; }
+
+    /// How far the phases are from whole cycles (rms, in metres). The worst quarter doesn't count:
+    /// receivers may slip by half a cycle.
+    double Unrest() const;
+
+    /// How far the rover went against the base: to the centimetre where the phases tell, otherwise
+    /// like `WayByRanges`.
+    XYZPosition Way() const;
+    /// To some metres; zero when the satellites leave it open.
+    XYZPosition WayByRanges() const;
+
+private:
+    /// Against the satellite with which the others of its carrier agree best.
+    struct Change {
+        double phase = 0;
+        double range = 0;
+        double wavelength = 0;
+        double weight = 0;
+        XYZPosition partials{};
+    };
+
+    void AddDifferences(const std::vector<Change>& carrier);
+    kerv::dMatrix Column(double Change::*member) const;
+
+    std::vector<Change> m_changes;
+};
+
+} // namespace mostrane

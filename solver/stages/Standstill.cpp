@@ -1,0 +1,203 @@
+#include "foundation/GNSSTime.h"
+#include "stages/PhaseChanges.h"
+#include "stages/Tuning.h"
+
+#include <map>
+
+namespace mostrane {
+namespace {
+
+/// From one epoch to another, some seconds later.
+struct Step {
+    int from = 0, to = 0; // epoch indices
+    double seconds = 0;
+    double unrest = 0;
+    bool isMove = false;
+    XYZPosition place{}; // at its end, seen from where the session began
+};
+
+class StandstillCheck {
+public:
+    explicit StandstillCheck(const SolveData& data) : m_data(data) {}
+
+    Standstill_t Run()
+    {
+        TakeSteps();
+        if (m_steps.size() < tuning::FewestSteps)
+            return {};
+        m_shortest = std::ranges::min(m_steps, {}, &Step::seconds).seconds;
+        FollowRover();
+        return Judge();
+    }
+
+private:
+    /// As if the rover had always been where the solution has it.
+    void TakeSteps()
+    {
+        const RestReader reader(m_data, m_data.roverPosition);
+        PhasesAtRest before;
+        int from = 0;
+        for (int to = 0; to < m_data.epochs.count(); ++to) {
+            const double seconds =
+                Epoch::DiffSeconds(m_data.epochs[to].epoch, m_data.epochs[from].epoch);
+            if (!before.empty() && seconds < tuning::ShortestStep)
+                continue;
+            PhasesAtRest now = reader.Read(m_data.epochs[to]);
+            const PhaseChanges changes(before, now);
+            // A receiver that was just switched on has few phases yet: wait for more.
+            if (!changes.AreEnough() && now.size() < before.size())
+                continue;
+            if (changes.AreEnough())
+                m_steps.push_back({from, to, seconds, changes.Unrest()});
+            before = std::move(now);
+            from = to;
+        }
+    }
+
+    /// The air and reflections change the more, the longer a step takes: it is compared with others
+    /// that are as long. Of these the calmer half counts, since for the other the receiver may have
+    /// been elsewhere.
+    double UsualUnrest(double seconds)
+    {
+        const int count = int(m_steps.size());
+        const int length = std::clamp(int(std::lround(seconds / m_shortest)), 1, count / 2);
+        const auto [known, isNew] = m_usualUnrest.try_emplace(length);
+        if (!isNew)
+            return known->second;
+        std::vector<double> values;
+        const int stride = count / tuning::ComparedSteps + 1;
+        for (int i = 0; i + length <= count; i += stride) {
+            const PhaseChanges changes = ChangesAt({}, m_steps[i].from, m_steps[i + length - 1].to);
+            if (changes.AreEnough())
+                values.push_back(changes.Unrest());
+        }
+        if (values.empty())
+            return known->second = HUGE_VAL;
+        const auto quarter = values.begin() + std::ssize(values) / 4;
+        std::ranges::nth_element(values, quarter);
+        return known->second = std::max(*quarter, tuning::LeastUnrest);
+    }
+
+    /// Metres beside the solution's place even a rover at rest seems to move, because the
+    /// satellites do. There its ranges tell where it was.
+    void FollowRover()
+    {
+        std::vector<XYZPosition> places;
+        XYZPosition place;
+        for (std::size_t i = 0; i < m_steps.size(); ++i) {
+            Step& step = m_steps[i];
+            const double limit = tuning::MoveUnrest * UsualUnrest(step.seconds);
+            if (step.unrest > limit) {
+                if (places.empty())
+                    places = PlacesByRanges();
+                const PhaseChanges changes = ChangesAt(places[i], step.from, step.to);
+                step.isMove = changes.Unrest() > limit;
+                if (step.isMove)
+                    place = place + changes.Way();
+            }
+            step.place = place;
+        }
+    }
+
+    PhaseChanges ChangesAt(const XYZPosition& place, int from, int to) const
+    {
+        const RestReader reader(m_data, m_data.roverPosition + place);
+        return {reader.Read(m_data.epochs[from]), reader.Read(m_data.epochs[to])};
+    }
+
+    /// Of each step, seen from the solution. Medians, which keep the moment of a move.
+    std::vector<XYZPosition> PlacesByRanges() const
+    {
+        const RestReader reader(m_data, m_data.roverPosition);
+        std::vector<XYZPosition> single, places;
+        for (const Step& step : m_steps)
+            single.push_back(PhaseChanges(reader.Read(m_data.epochs[step.from])).WayByRanges());
+        constexpr int Around = 5;
+        for (int i = 0; i < std::ssize(single); ++i) {
+            const auto first = single.begin() + std::max(i - Around, 0);
+            const auto last = single.begin() + std::min<int>(i + Around + 1, int(single.size()));
+            XYZPosition& place = places.emplace_back();
+            for (int axis = 0; axis < 3; ++axis) {
+                std::vector<double> values;
+                std::transform(first, last, std::back_inserter(values),
+                               [&](const XYZPosition& p) { return p[axis]; });
+                place[axis] = Median(std::move(values));
+            }
+            if (place.Length() < tuning::NearByRanges)
+                place = {};
+        }
+        return places;
+    }
+
+    using Steps = std::span<const Step>;
+
+    static double SecondsOf(Steps steps)
+    {
+        double seconds = 0;
+        for (const Step& step : steps)
+            seconds += step.seconds;
+        return seconds;
+    }
+
+    static double Distance(const Step& a, const Step& b) { return (a.place - b.place).Length(); }
+
+    static std::size_t StepsInPlace(Steps steps)
+    {
+        const auto isAway = [&](const Step& step) {
+            return Distance(step, steps.front()) > tuning::SamePlace;
+        };
+        return std::size_t(std::ranges::find_if(steps, isAway) - steps.begin());
+    }
+
+    static Steps FromFirstRest(Steps steps)
+    {
+        return {std::ranges::find(steps, false, &Step::isMove), steps.end()};
+    }
+
+    /// Without the time before a receiver was set up, in which it was carried, or stood shortly and
+    /// farther away than a knock moves it.
+    Steps SinceSetUp() const
+    {
+        const double shortly = tuning::HarmlessAbsence * SecondsOf(m_steps);
+        for (Steps steps = FromFirstRest(m_steps);;) {
+            const std::size_t stood = StepsInPlace(steps);
+            const Steps later = FromFirstRest(steps.subspan(stood));
+            if (later.empty() || SecondsOf(steps.first(stood)) > shortly ||
+                Distance(later.front(), steps.front()) < tuning::FarthestKnock)
+                return steps;
+            steps = later;
+        }
+    }
+
+    Standstill_t Judge() const
+    {
+        const Steps steps = SinceSetUp();
+        double away = 0, farthest = 0;
+        for (const Step& step : steps) {
+            const double distance = Distance(step, steps.front());
+            away += distance > tuning::SamePlace ? step.seconds : 0;
+            farthest = std::max(farthest, distance);
+        }
+        if (away <= tuning::HarmlessAbsence * SecondsOf(steps))
+            return {.isKnown = 1};
+        const int last = steps[StepsInPlace(steps)].from;
+        return {.isKnown = 1,
+                .hasMoved = 1,
+                .distance = farthest,
+                .lastAtRest = TimeStampFromEpoch(m_data.epochs[last].epoch)};
+    }
+
+    const SolveData& m_data;
+    std::vector<Step> m_steps;
+    double m_shortest = 0;               // step, in seconds
+    std::map<int, double> m_usualUnrest; // by the length in steps
+};
+
+} // namespace
+
+void StaticSolve::CheckStandstill()
+{
+    standstill = StandstillCheck(*this).Run();
+}
+
+} // namespace mostrane

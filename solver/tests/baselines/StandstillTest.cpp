@@ -1,0 +1,142 @@
+#include "simulator/SimulatedSky.h"
+
+#include <gtest/gtest.h>
+
+namespace GnssSimulator {
+namespace {
+
+/// Half an hour on three kilometres, at 30 s.
+struct Session {
+    Scenario scenario{.duration = Hour / 2, .systems = Gps | Bds};
+    Receiver base{.mark = Site::At(30.5, 114.3, 40), .seed = 1};
+    Receiver rover{.mark = base.mark.Neighbour({2000, 2200, 10}), .seed = 2};
+
+    Standstill_t Solve() const
+    {
+        const Sky sky(scenario);
+        Observations baseData = sky.Observe(base), roverData = sky.Observe(rover);
+        Navigation navigation = sky.Broadcast();
+        StaticAPI solver;
+        StaticConfig_t config;
+        solver.InitSolveConfig(config);
+        config.base = base.Station();
+        config.rover = rover.Station({2, -1, 3});
+        StaticResult_t result{};
+        (void)solver.StaticSolveRun(config, baseData.View(), roverData.View(), navigation.View(),
+                                    result);
+        solver.FreeStaticResult(result);
+        return solver.GetStandstill();
+    }
+
+    double SecondsUntil(const TimeStamp& time) const
+    {
+        return double(time.seconds - StampOf(scenario.start).seconds);
+    }
+};
+
+/// To the east at 1 m/s, or at once.
+auto Moves(double after, double metres, bool atOnce = true)
+{
+    return [=](double elapsed) {
+        const double way = atOnce ? metres : std::min(elapsed - after, metres);
+        return NorthEastUp{.east = elapsed > after ? way : 0};
+    };
+}
+
+auto IsSetUp(double after, double metresAway)
+{
+    return [=](double elapsed) {
+        return NorthEastUp{.east = std::clamp(metresAway + after - elapsed, 0.0, metresAway)};
+    };
+}
+
+void CountCyclesAnew(Receiver& receiver, double after)
+{
+    for (int prn = 1; prn <= 64; ++prn)
+        for (int bit = 0; bit < 16; ++bit)
+            receiver.slips.push_back({prn, 1u << bit, after, 1000.0 * prn + 77 * bit});
+}
+
+TEST(Standstill, AReceiverThatMovedIsFoundOut)
+{
+    const struct {
+        const char* name;
+        void (*change)(Session& session);
+        double distance, lastAtRest;
+    } cases[] = {
+        {"knocked", [](Session& s) { s.rover.path = Moves(615, 0.07); }, 0.07, 600},
+        {"knocked after a minute", [](Session& s) { s.rover.path = Moves(75, 0.3); }, 0.3, 60},
+        {"the base", [](Session& s) { s.base.path = Moves(915, 0.5); }, 0.5, 900},
+        {"switched off and on elsewhere",
+         [](Session& s) {
+             s.rover.path = Moves(915, 1);
+             s.rover.outages = {{.from = 915, .to = 1035}};
+             CountCyclesAnew(s.rover, 915);
+         },
+         1, 900},
+        {"taken to the next mark", [](Session& s) { s.rover.path = Moves(615, 150, false); }, 150,
+         600},
+    };
+    for (const auto& [name, change, distance, lastAtRest] : cases) {
+        SCOPED_TRACE(name);
+        Session session;
+        change(session);
+        const Standstill_t found = session.Solve();
+        EXPECT_TRUE(found.hasMoved);
+        EXPECT_NEAR(found.distance, distance, distance > 10 ? 5 : 0.01);
+        EXPECT_EQ(session.SecondsUntil(found.lastAtRest), lastAtRest);
+    }
+}
+
+TEST(Standstill, OneThatStoodStillIsNotSuspected)
+{
+    const struct {
+        const char* name;
+        void (*change)(Session& session);
+    } cases[] = {
+        {"calm", [](Session&) {}},
+        {"a disturbed ionosphere",
+         [](Session& s) {
+             s.scenario.wave = {.steepness = 8e-6, .towards = s.base.mark.east, .period = 600};
+         }},
+        {"no observations for ten minutes beside a wall, and new phases",
+         [](Session& s) {
+             s.rover.reflections = 0.01;
+             s.rover.outages = {{.from = 600, .to = 1200}};
+             CountCyclesAnew(s.rover, 900);
+         }},
+        {"half a cycle on some satellites at once",
+         [](Session& s) {
+             for (int prn = 1; prn <= 64; prn += 6)
+                 s.rover.slips.push_back({prn, AllSignals, 900, 0.5});
+         }},
+        {"touched for a moment",
+         [](Session& s) {
+             s.rover.path = [](double elapsed) {
+                 return NorthEastUp{.up = elapsed == 900 ? 1. : 0};
+             };
+         }},
+        {"switched on at the car", [](Session& s) { s.rover.path = IsSetUp(90, 40); }},
+        {"switched off at the car", [](Session& s) { s.rover.path = Moves(1665, 60, false); }},
+    };
+    for (const auto& [name, change] : cases) {
+        Session session;
+        change(session);
+        const Standstill_t found = session.Solve();
+        EXPECT_TRUE(found.isKnown) << name;
+        EXPECT_FALSE(found.hasMoved) << name << ": " << found.distance;
+    }
+}
+
+TEST(Standstill, ThreeMinutesDoNotTell)
+{
+    Session session;
+    session.scenario.duration = 180;
+    session.rover.path = Moves(75, 0.3);
+    const Standstill_t found = session.Solve();
+    EXPECT_FALSE(found.isKnown);
+    EXPECT_FALSE(found.hasMoved);
+}
+
+} // namespace
+} // namespace GnssSimulator
