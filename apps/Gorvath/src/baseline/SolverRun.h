@@ -29,6 +29,7 @@ public:
 
     const StaticResult_t& Result() const { return m_result; }
     FixVerdict_t Verdict() const { return m_solver.GetFixVerdict(); }
+    Standstill_t Standstill() const { return m_solver.GetStandstill(); }
 
 private:
     StaticAPI m_solver;

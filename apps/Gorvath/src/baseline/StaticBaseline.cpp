@@ -82,22 +82,34 @@ QJsonArray CovarianceToJson(const SolResult_t& solution, const StationInfo_t& ba
     return covariance;
 }
 
+/// The session as it lies before and after each of its moments.
+QJsonObject SegmentsToJson(const Standstill_t& standstill)
+{
+    return {{"performed", standstill.isKnown != 0},
+            {"conflicting", standstill.hasMoved != 0},
+            {"fixedSegments", standstill.isKnown ? 2 : 0},
+            {"maximumDifferenceMeters", standstill.distance}};
+}
+
 QJsonObject SolutionToJson(const SolverRun& run)
 {
     const SolResult_t& solution = run.Solution();
-    return {{"engine", EngineName()},
-            {"status", run.IsFixed() ? "Fixed" : "Float"},
-            {"frequencyMode", ModeName(solution.mode)},
-            {"delta", NumbersToJson(solution.baseline)},
-            {"covariance", CovarianceToJson(solution, run.config.base)},
-            {"hasRms", true},
-            {"rms", solution.rms},
-            {"hasRatio", true},
-            {"ratio", run.Verdict().ratio},
-            {"ratioThreshold", run.config.ratioThreshold},
-            {"satellites", CountSatellites(run)},
-            {"solutionEpochs", CountEpochs(run.Result().floatResiduals)},
-            {"fixedEpochs", run.IsFixed() ? CountEpochs(run.Residuals()) : 0}};
+    QJsonObject result{{"engine", EngineName()},
+                       {"status", run.IsFixed() ? "Fixed" : "Float"},
+                       {"frequencyMode", ModeName(solution.mode)},
+                       {"delta", NumbersToJson(solution.baseline)},
+                       {"covariance", CovarianceToJson(solution, run.config.base)},
+                       {"hasRms", true},
+                       {"rms", solution.rms},
+                       {"hasRatio", true},
+                       {"ratio", run.Verdict().ratio},
+                       {"ratioThreshold", run.config.ratioThreshold},
+                       {"satellites", CountSatellites(run)},
+                       {"solutionEpochs", CountEpochs(run.Result().floatResiduals)},
+                       {"fixedEpochs", run.IsFixed() ? CountEpochs(run.Residuals()) : 0}};
+    if (run.IsFixed())
+        result["segmentConsistency"] = SegmentsToJson(run.Standstill());
+    return result;
 }
 
 QString DescribeStation(const char* role, const StationInfo_t& station)
@@ -183,6 +195,16 @@ QString DescribeOutcome(const SolverRun& run, const ProcessingSettings& settings
         !settings.preciseFiles.empty())
         message += "；天线校准附件和精密产品不适用于静态基线，未使用";
     return message;
+}
+
+QString WarnOfMove(const Standstill_t& standstill)
+{
+    if (!standstill.hasMoved)
+        return {};
+    QString time = ToQString(GpsSecondsToUtcText(SecondsOf(standstill.lastAtRest)));
+    return QString("；仪器在 %1 UTC 之后移动了约 %2 m，请在基线处理设置中只取移动前或移动后的时段")
+        .arg(time.replace('T', ' ').remove('Z'))
+        .arg(standstill.distance, 0, 'f', 2);
 }
 
 /// With so few data integers that are wrong may pass for right ones.
@@ -274,7 +296,8 @@ QJsonObject SolveStaticBaseline(const QJsonObject& request, Exchange& exchange)
 
     QJsonObject result = SolutionToJson(run);
     result["configuration"] = configuration;
-    result["message"] = DescribeOutcome(run, settings) + WarnOfFewData(run, epochs) + notes;
+    result["message"] = DescribeOutcome(run, settings) + WarnOfMove(run.Standstill()) +
+                        WarnOfFewData(run, epochs) + notes;
     return result;
 }
 

@@ -46,6 +46,7 @@ TEST_F(Solving, FiveStationsOfAllSystemsGiveTenAcceptedBaselines)
     EXPECT_EQ(first.frequencyMode, "L1");
     EXPECT_EQ(first.fixedEpochs, 81);
     EXPECT_EQ(first.solutionEpochs, 81);
+    EXPECT_TRUE(first.hasSegmentConsistency);
     EXPECT_THAT(project.files[0].satelliteCounts, AllOf(SizeIs(5), Each(Pair(_, Gt(0)))));
 
     const auto plot = Service::ReadResidualPlot(project, task().id);
@@ -219,6 +220,29 @@ TEST_F(Solving, AFixFromAFewMinutesSaysSo)
     survey.scenario = {.duration = 300, .systems = Gps | Bds};
     importSurvey();
     EXPECT_EQ(solve().message, "固定解；所用观测不足 10 分钟");
+}
+
+TEST_F(Solving, AFixOfAReceiverThatMovedIsRefusedAndTheTimeNamed)
+{
+    keepOnePair();
+    const double height = survey.stations["GP02"].antennaHeight;
+    survey.stations["GP02"].path = [=](double elapsed) {
+        return NorthEastUp{.north = elapsed > 1000 ? 0.3 : 0, .up = height};
+    };
+    importSurvey();
+    {
+        const auto whole = solve();
+        EXPECT_EQ(whole.message, "固定解；仪器在 2024-02-06 02:26:12 UTC 之后移动了约 0.30 m，"
+                                 "请在基线处理设置中只取移动前或移动后的时段");
+        const auto quality =
+            JqAlgorithm::Gnss::AssessBaselineQuality(project, whole.solution, false);
+        EXPECT_EQ(quality.status, "不合格");
+        EXPECT_THAT(quality.message, StartsWith("固定后分段复核：向量最大差 "));
+    }
+    project.processingSettings.endGps = task().startGps + 990;
+    const auto cut = solve();
+    EXPECT_EQ(cut.message, "固定解");
+    EXPECT_LT(errorOf(cut.solution), 0.010);
 }
 
 TEST_F(Solving, IntegersThatFailTheRatioTestGiveAFloatSolution)
