@@ -96,6 +96,7 @@ private:
 
     void check() override
     {
+        waitForJob(); // a header's click waits for a screening to stop
         QStringList free{"gnssSaveProject",         "gnssSaveProjectAs",      "gnssProjectSettings",
                          "gnssCoordinateSettings",  "gnssImportObservations", "gnssImportBaselines",
                          "gnssImportControlPoints", "gnssFreeAdjustment"};
