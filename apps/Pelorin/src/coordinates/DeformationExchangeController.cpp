@@ -124,7 +124,7 @@ void DeformationExchangeController::handOverSettings(const TextRows& points)
     const auto kind = detected ? detected->kind : CoordinateKind::Plane;
     panel.setKind(ParameterPanel::Source, kind);
     panel.setKind(ParameterPanel::Target, CoordinateKind::Plane);
-    panel.showData(panel.dataOf("投影变形表", points, 1), ParameterPanel::Conversion);
+    panel.jobs().showData(panel.jobs().dataOf("投影变形表", points, 1), ParameterJobs::Conversion);
     m_deformation.nameTakenOver(); // the panel gets the page's plane
     if (kind == CoordinateKind::Plane)
         return; // they lie on the panel's plane

@@ -198,7 +198,8 @@ bool OnePointController::moveToPlane(ParameterPanel::Side side, int zone,
 
 void OnePointController::install(const PlaneFitParameters& tie, int zone)
 {
-    m_panel.adoptParameters(parametersOf(zone, tie), m_page.controlPointPage().jobData());
+    m_panel.adoptParameters(parametersOf(zone, tie));
+    m_panel.jobs().adoptFit(m_page.controlPointPage().jobData());
     m_panel.withholdParameters({});
     m_hasTie = true;
 

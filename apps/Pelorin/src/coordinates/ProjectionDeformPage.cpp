@@ -221,7 +221,7 @@ void ProjectionDeformPage::showSheet(const DeformationSheet& sheet, const QStrin
     m->table->removeAllRows(); // or the new fields would be tried on the old rows
     auto& panel = m->context.panel;
     panel.setKind(ParameterPanel::Source, sheet.kind);
-    m->fields->showData(panel.dataOf(file, sheet.points, 1));
+    m->fields->showData(panel.jobs().dataOf(file, sheet.points, 1));
     if (sheet.centralMeridian)
         m->fields->setCentralMeridian(MeridianText(*sheet.centralMeridian));
     if (sheet.projectionHeight)

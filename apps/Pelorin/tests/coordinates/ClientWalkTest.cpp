@@ -4,6 +4,7 @@
 #include "coordinates/CoordinateCells.h"
 #include "coordinates/OwnConversion.h"
 #include "coordinates/T47ParameterWorkflow.h"
+#include "forms/KeptValue.h"
 #include "text/AngleText.h"
 
 #include <QTest>
@@ -207,6 +208,13 @@ private:
             EXPECT_EQ(log.find("沿用"), log.npos) << log;
         }
         hasParameters = panel().parameters().refusal.empty();
+        expectNoMark();
+    }
+
+    void expectNoMark() const
+    {
+        for (const auto* mark : panel().findChildren<RoVuzizUi::KeptValue*>())
+            EXPECT_TRUE(mark->isHidden()) << mark->description().toStdString();
     }
 
     /// Its user knows that, and types it without being told.
@@ -262,6 +270,7 @@ private:
             expectNear("投影 X", number(points(), row, 4), truth.x, 0.01);
             expectNear("投影 Y", number(points(), row, 5), truth.y, 0.01);
         }
+        expectNoMark();
     }
 
     void convert()
@@ -282,6 +291,7 @@ private:
             expectNear("Y", number(points(), row, 5), truth.y, 0.05);
             expectNear("高程", number(points(), row, 6), truth.z, 0.05);
         }
+        expectNoMark();
     }
 
     void check() override {}

@@ -118,7 +118,7 @@ TEST_F(Deformation, GeocentricRowsAreProjected)
 
 TEST_F(Deformation, SiteCoordinatesAreTakenBackFirst)
 {
-    panel().adoptParameters(MakeFourParameterSet({.CY = -549000, .a = -400}), {});
+    panel().adoptParameters(MakeFourParameterSet({.CY = -549000, .a = -400}));
     import("导入", "A,3500000,1000,100");
     press(tab(), "高程异常");
     EXPECT_THAT(table().texts(0, 4, 2), ElementsAre("306.04", "-7.84"));

@@ -81,8 +81,8 @@ TEST_F(NextClient, AProjectionHeightThatIsNotTheirsIsNamed)
          "投影面高是 500 m，而控制点的目标坐标约在 0 m 的投影面上"},
         {"a frame of its own", ownFrame, "沿用此前任务的投影面高 500 m（input.csv）"},
         {"a small one", {.turn = 0.01, .size = 0.001}, "沿用此前任务的投影面高 500 m"},
-        {"the same height", plateau, nullptr},
         {"the same height in a frame of its own", ownPlateau, "沿用此前任务的投影面高 500 m"},
+        {"the same height", plateau, nullptr},
     };
     for (const auto& [what, site, line] : cases) {
         SCOPED_TRACE(what);

@@ -83,7 +83,8 @@ PlaneDeformationPage::PlaneDeformationPage(const CoordinateContext& context)
         recomputeDeformationRows(first, m_table->rowCount());
         if (first > 0)
             return;
-        m_fields->showData(m_context.panel.dataOf("投影变形表", m_table->rows(EllipsoidTerm), X));
+        m_fields->showData(
+            m_context.panel.jobs().dataOf("投影变形表", m_table->rows(EllipsoidTerm), X));
         m_fields->nameTakenOver();
     });
     connect(m_fields, &DeformationFields::changed, this, &Page::recomputeAllDeformationRows);

@@ -229,7 +229,8 @@ TEST_F(KmlLayers, TheProjectsSetIsNamedWhereItServedAnotherPlace)
     for (const double longitude : {116.4, 102.7}) {
         const auto served = RoVuzizUi::JobData::OfFile(
             "控制点.csv", {.degrees{{longitude, longitude, 39.9, 39.9}}});
-        JqShared::OpenLastDirectorySettings().setValue("ConversionParameter.Job", served.stored());
+        JqShared::OpenLastDirectorySettings().setValue("ConversionParameter.Job",
+                                                       QVariantList{served.stored(), {}, {}});
         ModalAnswers answers;
         answers.choose(home.write("界桩.kml", Marks)).inDialog([&](QDialog& dialog) {
             selectEntry(dialog, "转换方式：", "T47 参数文件");

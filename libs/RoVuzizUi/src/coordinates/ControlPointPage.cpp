@@ -172,11 +172,9 @@ bool ControlPointPage::importControlPointPairs()
     showPairs(pairs.rows);
     m_hasNewPoints = true;
     m_file = path;
-    const auto points = collectControlPoints().points;
-    const JobData present = dataOf(points);
-    panel.showData(present, ParameterPanel::Fit);
+    panel.jobs().showData(jobData(), ParameterJobs::Fit);
     suggestMeridian();
-    settlePlane(points, present);
+    settlePlane(collectControlPoints().points);
     log.appendLog(QString("控制点对已导入：%1").arg(path));
     if (pairs.skipped > 0)
         log.appendError(QString("已跳过 %1 行无法读取的数据").arg(pairs.skipped));
@@ -277,46 +275,45 @@ void ControlPointPage::calculateT47Parameters()
         return refuse(
             "计算失败",
             QString("T47 参数计算失败：%1").arg(ToQString(ExplainT47Failure(result.message))));
-    const JobData present = dataOf(collected.points);
     const bool stretches = panel.method() == T47CalculationMethod::FourParameter &&
                            StretchesLengths(result.parameters.forward);
     if (panel.method() != T47CalculationMethod::Standard2000 && !stretches)
-        noteFit(collected.points, present);
-    panel.adoptParameters(result.parameters, present);
+        noteFit(collected.points);
+    panel.adoptParameters(result.parameters);
+    panel.jobs().adoptFit(jobData());
     for (std::size_t i = 0; i < result.residuals.size(); ++i) {
         const auto& residual = result.residuals[i];
         m_table->setTexts(
             collected.rows.at(i), Residuals,
             FormatPoint({residual.dx, residual.dy, residual.dh}, CoordinateKind::Plane));
     }
-    m_context.log.appendLog("T47 参数计算已执行：" + ToQString(result.message) + panel.planeNote());
+    m_context.log.appendLog("T47 参数计算已执行：" + ToQString(result.message) +
+                            panel.jobs().planeNote());
     if (stretches)
         m_context.log.appendError(
             QString("比例因子 K=%1 与 1 相差过大，请核对控制点的点名、坐标列和角度写法")
                 .arg(FixedText(result.parameters.forward.Km, 6)));
 }
 
-/// Their own metres tell where the targets are; degrees would need the meridian that is in doubt.
-JobData ControlPointPage::dataOf(const std::vector<T47ControlPoint>& points) const
+JobData ControlPointPage::jobData() const
 {
     const auto& panel = m_context.panel;
-    std::vector<UCoordinatePoint> sources, targets;
-    for (const auto& point : points) {
-        sources.push_back({point.B, point.L, point.H});
-        targets.push_back({point.x, point.y, point.h});
-    }
-    JobData job = panel.dataOf(m_file, sources);
-    const auto place = PlaceOfPoints(targets, panel.kind(ParameterPanel::Target), 0, 0);
-    for (auto& source : job.places)
-        if (!source.metres)
-            source.metres = place.metres;
+    const TextRows rows = m_table->rows(Residuals);
+    JobData job = panel.jobs().dataOf(m_file, rows, Source);
+    if (job.places.empty() || job.places[0].metres)
+        return job;
+    // The targets' metres tell, too; their degrees would need the meridian that is in doubt.
+    std::vector<UCoordinatePoint> targets;
+    for (const TextRow& row : rows)
+        if (const auto read = ReadPoint(row, Target, panel.notation(ParameterPanel::Target)))
+            targets.push_back(read.point);
+    job.places[0].metres = PlaceOfPoints(targets, panel.kind(ParameterPanel::Target), 0, 0).metres;
     return job;
 }
 
 /// The points may say themselves whether the panel's plane is theirs: no residual does. Gives the
 /// height on which they lie when it is another.
-std::optional<double> ControlPointPage::settlePlane(const std::vector<T47ControlPoint>& points,
-                                                    const JobData& present)
+std::optional<double> ControlPointPage::settlePlane(const std::vector<T47ControlPoint>& points)
 {
     auto& panel = m_context.panel;
     const auto source = panel.kind(ParameterPanel::Source);
@@ -327,21 +324,25 @@ std::optional<double> ControlPointPage::settlePlane(const std::vector<T47Control
     const double difference = known ? std::abs(*known - panel.projectionHeight()) : HUGE_VAL;
     const auto& [set, plane] = panel.lastAdopted();
     const bool isOfSet = panel.shownPlane() == plane;
-    if (difference < 10 || (isOfSet && LeadsToTarget(set, source, target, points)))
-        panel.confirmPlane(present);
+    if (difference < 10 || (isOfSet && LeadsToTarget(set, source, target, points))) {
+        panel.jobs().confirmMeridian();
+        panel.jobs().confirmHeight();
+    }
     // Points move by half as much. A phone's or a free network's position may be off.
     return difference > 60 ? known : std::nullopt;
 }
 
-void ControlPointPage::noteFit(const std::vector<T47ControlPoint>& points, const JobData& present)
+void ControlPointPage::noteFit(const std::vector<T47ControlPoint>& points)
 {
     auto& [panel, log] = m_context;
-    if (const auto height = settlePlane(points, present))
+    const JobData present = jobData();
+    panel.jobs().showData(present, ParameterJobs::Fit);
+    if (const auto height = settlePlane(points))
         log.appendError(QString("投影面高是 %1 m，而控制点的目标坐标约在 %2 m 的投影面上，请核对")
                             .arg(std::round(panel.projectionHeight()))
                             .arg(std::round(*height) + 0.0));
     else
-        panel.noteResult(present, ParameterPanel::Fit);
+        panel.jobs().noteResult(present, ParameterJobs::Fit);
 }
 
 bool ControlPointPage::isFitOutdated() const

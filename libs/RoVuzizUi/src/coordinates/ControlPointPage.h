@@ -15,8 +15,7 @@ public:
 
     PointTable& table() const { return *m_table; }
     bool hasNamedPoint() const;
-    /// Of the enabled points.
-    JobData jobData() const { return dataOf(collectControlPoints().points); }
+    JobData jobData() const;
 
     /// Takes the check boxes out of the first column, so that another mode can use it. They come
     /// back unticked.
@@ -45,10 +44,8 @@ private:
     JqDomain::TextRows enabledPoints() const;
     Collected collectControlPoints() const;
     JqDomain::T47CalculationRequest makeRequest(const Collected& collected) const;
-    JobData dataOf(const std::vector<JqDomain::T47ControlPoint>& points) const;
-    std::optional<double> settlePlane(const std::vector<JqDomain::T47ControlPoint>& points,
-                                      const JobData& present);
-    void noteFit(const std::vector<JqDomain::T47ControlPoint>& points, const JobData& present);
+    std::optional<double> settlePlane(const std::vector<JqDomain::T47ControlPoint>& points);
+    void noteFit(const std::vector<JqDomain::T47ControlPoint>& points);
     void refuse(const QString& title, const QString& message);
 
     CoordinateContext m_context;

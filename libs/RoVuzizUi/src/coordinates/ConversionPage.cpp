@@ -121,7 +121,7 @@ bool ConversionPage::importCalculationPoints()
         log.appendLog(panel.detectKind(ParameterPanel::Source, file.cells, 1));
     m_table->setRows(points.rows);
     m_file = path;
-    panel.showData(jobData(), ParameterPanel::Conversion);
+    panel.jobs().showData(jobData(), ParameterJobs::Conversion);
     log.appendLog(QString("计算点已导入：%1").arg(path));
     if (points.skipped > 0)
         log.appendError(QString("已跳过 %1 行无法读取的数据").arg(points.skipped));
@@ -184,16 +184,17 @@ void ConversionPage::convertBatch(bool inverse)
     if (inverse)
         log.appendLog(
             QString("批量坐标反算已执行，处理 %1 行（%2）").arg(converted).arg(panel.kindNames()) +
-            panel.planeNote());
+            panel.jobs().planeNote());
     else
-        log.appendLog(QString("批量坐标计算已执行，处理 %1 行").arg(converted) + panel.planeNote());
+        log.appendLog(QString("批量坐标计算已执行，处理 %1 行").arg(converted) +
+                      panel.jobs().planeNote());
 }
 
 void ConversionPage::noteResult()
 {
     auto& [panel, log] = m_context;
     const JobData present = jobData();
-    panel.noteResult(present, ParameterPanel::Conversion);
+    panel.jobs().noteResult(present, ParameterJobs::Conversion);
     // The kind may be the last job's.
     if (panel.kind(ParameterPanel::Source) == CoordinateKind::Plane && present.isKnown() &&
         !present.places[0].metres)
@@ -202,7 +203,7 @@ void ConversionPage::noteResult()
 
 JobData ConversionPage::jobData() const
 {
-    return m_context.panel.dataOf(m_file, m_table->rows(Result), Source);
+    return m_context.panel.jobs().dataOf(m_file, m_table->rows(Result), Source);
 }
 
 QList<int> ConversionPage::savedColumns() const

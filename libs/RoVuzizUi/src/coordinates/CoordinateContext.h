@@ -1,5 +1,6 @@
 #pragma once
 
+#include "coordinates/ParameterJobs.h"
 #include "coordinates/ParameterPanel.h"
 #include "forms/LogPane.h"
 

@@ -39,8 +39,8 @@ CoordinatePage::CoordinatePage(const TabTitles& titles, QWidget* parent)
 
     connect(m->panel, &ParameterPanel::stateChanged, this,
             &CoordinatePage::refreshCoordinateTableHeaders);
-    connect(m->panel, &ParameterPanel::takenOver, m->logText, &LogPane::appendWarning);
-    connect(m->panel, &ParameterPanel::jobChanged, this, [this] { m->files.rememberJob(); });
+    connect(&m->panel->jobs(), &ParameterJobs::takenOver, m->logText, &LogPane::appendWarning);
+    connect(&m->panel->jobs(), &ParameterJobs::served, this, [this] { m->files.rememberJob(); });
     connect(m->pageTabs, &QTabWidget::currentChanged, this, &CoordinatePage::updateActionStates);
     for (auto* table : {&m->controlPoints->table(), &m->conversion->table()}) {
         connect(table, &PointTable::cellChanged, this, &CoordinatePage::updateActionStates);

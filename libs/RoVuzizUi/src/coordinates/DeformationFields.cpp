@@ -63,7 +63,7 @@ void DeformationFields::setProjectionHeight(const QString& text)
 
 void DeformationFields::showData(const JobData& present)
 {
-    m_context.panel.showData(present, ParameterPanel::Deformation);
+    m_context.panel.jobs().showData(present, ParameterJobs::Deformation);
     m_kept.showData(present);
 }
 
@@ -71,7 +71,7 @@ void DeformationFields::nameTakenOver()
 {
     if (settings().sourceKind == CoordinateKind::Plane ||
         !Meridian(ToUtf8StdString(m_centralMeridian->text())))
-        m_context.panel.nameTakenOver();
+        m_context.panel.jobs().nameTakenOver();
     m_kept.nameTakenOver();
 }
 

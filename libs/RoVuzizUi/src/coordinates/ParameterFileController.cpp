@@ -30,7 +30,8 @@ QString DefaultT47ParameterFilePath()
 
 JobData JobOfDefaultParameters()
 {
-    return JobData::Restored(JqShared::OpenLastDirectorySettings().value(JobKey));
+    const auto stored = JqShared::OpenLastDirectorySettings().value(JobKey).toList();
+    return JobData::Restored(stored.value(0));
 }
 
 void ParameterFileController::loadDefaultParameters()
@@ -43,7 +44,8 @@ void ParameterFileController::loadDefaultParameters()
     const auto loaded = JqWorkflow::T47ParameterWorkflow::LoadParameterFile(ToUtf8StdString(path));
     if (!loaded.success)
         return log.appendError(ToQString(loaded.message) + "：" + path);
-    panel.adoptFile(path, loaded.parameters, JobOfDefaultParameters());
+    panel.adoptParameters(loaded.parameters);
+    panel.jobs().adoptFile(path, JqShared::OpenLastDirectorySettings().value(JobKey));
     panel.noteProjectParameters();
     noteStored();
     log.appendLog(QString("已读取当前工程默认 T47 参数文件：%1").arg(path));
@@ -65,7 +67,8 @@ void ParameterFileController::importT47Parameters()
         panel.resetParameters(); // half a set must not convert anything
         return log.appendError(ToQString(loaded.message));
     }
-    panel.adoptFile(path, loaded.parameters);
+    panel.adoptParameters(loaded.parameters);
+    panel.jobs().adoptFile(path);
     noteStored();
     if (loaded.parameters.model == ConversionModel::SevenParameter)
         log.appendLog(ToQString(loaded.message));
@@ -89,7 +92,7 @@ void ParameterFileController::applyParametersToProject()
 void ParameterFileController::rememberJob() const
 {
     if (const auto& panel = m_context.panel; panel.showsProjectSet())
-        JqShared::OpenLastDirectorySettings().setValue(JobKey, panel.jobOfSet().stored());
+        JqShared::OpenLastDirectorySettings().setValue(JobKey, panel.jobs().stored());
 }
 
 void ParameterFileController::saveParametersAs()

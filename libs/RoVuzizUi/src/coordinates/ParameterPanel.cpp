@@ -1,12 +1,10 @@
 #include "coordinates/ParameterPanel.h"
 
 #include "coordinates/CoordinateCells.h"
-#include "coordinates/DataPlace.h"
+#include "coordinates/ParameterJobs.h"
 #include "coordinates/ParameterSummary.h"
-#include "coordinates/PointTables.h"
 #include "coordinates/T47Transformer.h"
 #include "forms/CentralMeridianEdit.h"
-#include "forms/KeptValues.h"
 #include "forms/Layouts.h"
 #include "gnss/imports/NetworkImport.h"
 #include "text/AngleText.h"
@@ -16,7 +14,6 @@
 #include <QButtonGroup>
 #include <QComboBox>
 #include <QDoubleValidator>
-#include <QFileInfo>
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QRadioButton>
@@ -85,13 +82,7 @@ struct ParameterPanel::Impl {
     QComboBox* heightFitCombo = new QComboBox;
     QPlainTextEdit* parameterResultText = new QPlainTextEdit;
     QButtonGroup kindRadios[2];
-    KeptValues kept;
-    KeptValue* set =
-        kept.add(parameterFileEdit, "转换参数", [this] { return parameterFileEdit->text(); });
-    KeptValue* meridian = kept.add(centralMeridianEdit, "中央子午线 %1");
-    KeptValue* height = kept.add(projectionHeightEdit, "投影面高 %1 m");
-    KeptValue* model = nullptr;
-    Purpose purpose = Conversion; ///< of the data that the panel knows
+    std::unique_ptr<ParameterJobs> jobs;
 
     KnownParameters known;
     KnownParameters lastAdopted; ///< outlives `known`
@@ -112,8 +103,6 @@ struct ParameterPanel::Impl {
                 .source = CoordinateKind(kindRadios[Source].checkedId()),
                 .target = CoordinateKind(kindRadios[Target].checkedId())};
     }
-    bool takesShownPlane() const;
-    QList<KeptValue*> usedValues() const;
     ParameterAnswer answerFor(const ShownConversion& conversion) const
     {
         return withheld.isEmpty() ? ParametersFor(conversion, known)
@@ -136,7 +125,9 @@ ParameterPanel::ParameterPanel(QWidget* parent) : QWidget(parent), m(std::make_u
     m->parameterFileEdit->setReadOnly(true);
     m->parameterFileEdit->setFocusPolicy(Qt::NoFocus);
     m->modelCombo->addItems({"四参", "七参", "标准2000"});
-    m->model = m->kept.add(m->modelCombo, "转换模型 %1");
+    m->jobs = std::make_unique<ParameterJobs>(
+        *this, ParameterJobs::Fields{m->parameterFileEdit, m->centralMeridianEdit,
+                                     m->projectionHeightEdit, m->modelCombo});
     m->heightFitCombo->addItems({"固定差", "平面拟合", "二次曲面拟合", "TGO拟合"});
     m->heightFitCombo->setCurrentIndex(HeightFittingType::Plane);
     m->parameterResultText->setReadOnly(true);
@@ -161,8 +152,6 @@ ParameterPanel::ParameterPanel(QWidget* parent) : QWidget(parent), m(std::make_u
         connect(box, &QComboBox::currentIndexChanged, this, &ParameterPanel::refresh);
     for (auto* edit : {m->centralMeridianEdit, m->projectionHeightEdit})
         connect(edit, &QLineEdit::textChanged, this, &ParameterPanel::onPlaneEdited);
-    connect(&m->kept, &KeptValues::takenOver, this, &ParameterPanel::takenOver);
-    connect(&m->kept, &KeptValues::served, this, &ParameterPanel::jobChanged);
     for (auto& radios : m->kindRadios)
         connect(&radios, &QButtonGroup::idToggled, this, &ParameterPanel::refresh);
     refresh();
@@ -180,6 +169,11 @@ ParameterAnswer ParameterPanel::planeParameters() const
     auto conversion = m->shown;
     conversion.source = conversion.target = CoordinateKind::Plane;
     return m->answerFor(conversion);
+}
+
+ParameterJobs& ParameterPanel::jobs() const
+{
+    return *m->jobs;
 }
 
 const KnownParameters& ParameterPanel::lastAdopted() const
@@ -200,7 +194,7 @@ bool ParameterPanel::parametersPending() const
 
 bool ParameterPanel::showsProjectSet() const
 {
-    return m->lastAdopted.set == m->projectSet;
+    return m->answer && m->answer.set == m->projectSet;
 }
 
 void ParameterPanel::noteProjectParameters()
@@ -209,15 +203,7 @@ void ParameterPanel::noteProjectParameters()
     emit stateChanged();
 }
 
-void ParameterPanel::adoptFile(const QString& path, const T47ParameterSet& set, const JobData& job)
-{
-    setParameterFile(path);
-    adoptParameters(set, job);
-    for (KeptValue* value : {m->meridian, m->height})
-        value->belongTo(job.isKnown() ? job : JobData{.name = QFileInfo(path).fileName()});
-}
-
-void ParameterPanel::adoptParameters(const T47ParameterSet& set, const JobData& job)
+void ParameterPanel::adoptParameters(const T47ParameterSet& set)
 {
     m->filling = true;
     m->modelCombo->setCurrentIndex(ModelIndexOf(set));
@@ -229,9 +215,6 @@ void ParameterPanel::adoptParameters(const T47ParameterSet& set, const JobData& 
             ToQString(JqShared::FormatDmsAngle(std::abs(degrees), 'E')));
     m->projectionHeightEdit->setText(FixedText(set.projectionHeight, 4));
     m->filling = false;
-    m->kept.renew(m->set);
-    if (job.isKnown())
-        m->set->belongTo(job);
     m->known = m->lastAdopted = {set, m->readFields().plane};
     emit parametersAdopted();
     emit parametersChanged();
@@ -291,7 +274,7 @@ std::string ParameterPanel::centralMeridianText() const
 void ParameterPanel::setCentralMeridianText(const std::string& text)
 {
     m->centralMeridianEdit->setText(ToQString(text));
-    m->meridian->serve(m->kept.data());
+    m->jobs->confirmMeridian();
 }
 
 double ParameterPanel::projectionHeight() const
@@ -302,97 +285,7 @@ double ParameterPanel::projectionHeight() const
 void ParameterPanel::setProjectionHeight(double height)
 {
     m->projectionHeightEdit->setText(FixedText(height, 4));
-    m->height->serve(m->kept.data());
-}
-
-JobData ParameterPanel::dataOf(const QString& file,
-                               const std::vector<UCoordinatePoint>& points) const
-{
-    double meridian = 0;
-    if (JqShared::IsValidCentralMeridianText(centralMeridianText()))
-        JqShared::ReadCentralMeridian(centralMeridianText(), meridian);
-    JobData job =
-        JobData::OfFile(file, PlaceOfPoints(points, kind(Source), meridian, projectionHeight()));
-    if (file.isEmpty())
-        job.name = "录入的点";
-    return job;
-}
-
-JobData ParameterPanel::dataOf(const QString& file, const TextRows& rows, int firstColumn) const
-{
-    PointNotation lenient = notation(Source);
-    lenient.heightOptional = true;
-    std::vector<UCoordinatePoint> points;
-    for (const TextRow& row : rows)
-        if (const auto read = ReadPoint(row, firstColumn, lenient))
-            points.push_back(read.point);
-    return dataOf(file, points);
-}
-
-/// A fit and the plain projection do, and so does a set without a meridian. Any other brings its
-/// own.
-bool ParameterPanel::Impl::takesShownPlane() const
-{
-    return purpose != Conversion || ((shown.method == T47CalculationMethod::Standard2000 ||
-                                      !HasCentralMeridian(lastAdopted.set)) &&
-                                     NeedsProjection(answer.set, shown.source, shown.target));
-}
-
-QList<KeptValue*> ParameterPanel::Impl::usedValues() const
-{
-    QList<KeptValue*> used;
-    const bool hasOwnSet = !set->isFree() && !set->isTakenOver(kept.data()) &&
-                           lastAdopted.set.model != ConversionModel::Cgcs2000;
-    if (purpose == Conversion) {
-        if (shown.method != T47CalculationMethod::Standard2000)
-            used << set;
-        else if (hasOwnSet) // else who projects for one client after another would see a mark each
-                            // time
-            used << model;
-    }
-    if (takesShownPlane())
-        used << meridian << height;
-    return used;
-}
-
-QString ParameterPanel::planeNote() const
-{
-    return m->takesShownPlane()
-               ? QString("（%1，%2）").arg(m->meridian->description(), m->height->description())
-               : "";
-}
-
-void ParameterPanel::showData(const JobData& present, Purpose purpose)
-{
-    m->purpose = purpose;
-    m->kept.showData(present);
-    m->kept.setUsed(m->usedValues());
-}
-
-void ParameterPanel::nameTakenOver()
-{
-    m->kept.nameTakenOver();
-}
-
-void ParameterPanel::noteResult(const JobData& present, Purpose purpose)
-{
-    m->purpose = purpose;
-    m->kept.correctData(present);
-    m->kept.setUsed(m->usedValues());
-    m->kept.noteResult();
-    if (purpose == Conversion && !m->set->isTakenOver(present))
-        confirmPlane(present);
-}
-
-void ParameterPanel::confirmPlane(const JobData& present)
-{
-    m->meridian->serve(present);
-    m->height->serve(present);
-}
-
-const JobData& ParameterPanel::jobOfSet() const
-{
-    return m->set->job();
+    m->jobs->confirmHeight();
 }
 
 CoordinateKind ParameterPanel::kind(Side side) const
@@ -469,7 +362,7 @@ void ParameterPanel::refresh()
         m->answer = std::move(answer);
         if (!sameAnswer)
             showResultText(m->summary());
-        m->kept.setUsed(m->usedValues());
+        m->jobs->refresh();
         emit conversionChanged();
     }
     emit stateChanged();

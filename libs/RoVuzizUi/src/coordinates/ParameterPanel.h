@@ -2,7 +2,6 @@
 
 #include "coordinates/ParameterChoice.h"
 #include "coordinates/PointTableRecords.h"
-#include "forms/JobData.h"
 
 #include <QWidget>
 
@@ -11,6 +10,8 @@
 class QLineEdit;
 
 namespace RoVuzizUi {
+
+class ParameterJobs;
 
 /// A field for a projection height in metres, starting at 0.
 QLineEdit* MakeProjectionHeightEdit();
@@ -39,19 +40,19 @@ public:
     /// Refuses every conversion with this reason, until called with an empty one.
     void withholdParameters(const QString& reason);
 
+    /// Whose the set and the fields are.
+    ParameterJobs& jobs() const;
+
     /// Whether `parameters` is another set than the project's.
     bool parametersPending() const;
-    /// Whether the set that was adopted last is the project's.
+    /// Whether it is the project's.
     bool showsProjectSet() const;
     /// Says that the project now holds this set.
     void noteProjectParameters();
 
-    /// Makes a set the current one and shows it, with its meridian if it has one. It belongs to the
-    /// data from which it was calculated.
-    void adoptParameters(const JqDomain::T47ParameterSet& set, const JobData& job);
-    /// The same for one that was read from a file, and may have served a job before.
-    void adoptFile(const QString& path, const JqDomain::T47ParameterSet& set,
-                   const JobData& job = {});
+    /// Makes a set the current one and shows it, with its meridian if it has one. Whoever does it
+    /// tells `jobs` whose it is.
+    void adoptParameters(const JqDomain::T47ParameterSet& set);
     /// Back to having no set; the fields stay.
     void resetParameters();
     /// Shows another text in place of the summary.
@@ -88,32 +89,7 @@ public:
     /// Chooses the kind that three columns of a file show; gives the sentence for the log.
     QString detectKind(Side side, const JqDomain::TextRows& rows, int firstColumn);
 
-    /// What points of the source's kind tell of their job. Without a file they were typed.
-    JobData dataOf(const QString& file,
-                   const std::vector<JqDomain::UCoordinatePoint>& points) const;
-    /// The same for a table's rows, as far as they read.
-    JobData dataOf(const QString& file, const JqDomain::TextRows& rows, int firstColumn) const;
-    enum Purpose { Fit, Deformation, Conversion };
-    /// These came, and wait for it.
-    void showData(const JobData& present, Purpose purpose);
-    /// Says for the log what is taken over for the deformation of lengths, which follows every
-    /// change.
-    void nameTakenOver();
-    /// They got it, with what the panel shows.
-    void noteResult(const JobData& present, Purpose purpose);
-    /// "（中央子午线 117:00:00.00000E，投影面高 0 m）" when the last result took them from the
-    /// fields.
-    QString planeNote() const;
-    /// The data say themselves that the meridian and the height are theirs.
-    void confirmPlane(const JobData& present);
-    /// Whose the set is.
-    const JobData& jobOfSet() const;
-
 signals:
-    /// What a result took over from another job, as a sentence.
-    void takenOver(const QString& sentence);
-    /// The set, or what came with it, served further data.
-    void jobChanged();
     /// A set was calculated or loaded.
     void parametersAdopted();
     /// A set was adopted or dropped, or the meridian or height edited.

@@ -104,9 +104,9 @@ void SinglePointPage::convertSinglePoint(bool inverse, AngleStyle style)
         m_outputs[i].edit->setText(ToQString(texts[i]));
     m_showsInverse = inverse;
     refreshHeaders();
-    panel.noteResult(panel.dataOf({}, {input.point}), ParameterPanel::Conversion);
+    panel.jobs().noteResult(panel.jobs().dataOf({}, {typed}, 0), ParameterJobs::Conversion);
     log.appendLog((inverse ? "单点坐标反算已执行：" : "单点坐标计算已执行：") + panel.kindNames() +
-                  panel.planeNote());
+                  panel.jobs().planeNote());
 }
 
 } // namespace RoVuzizUi

@@ -29,13 +29,14 @@ void KeptValue::belongTo(const JobData& present)
 {
     m_job = present;
     m_hasServed = false;
-    hide();
+    showFor(m_shown);
 }
 
 void KeptValue::serve(const JobData& present)
 {
     m_job.add(present);
     m_hasServed = true;
+    showFor(m_shown);
 }
 
 bool KeptValue::takeChange()
@@ -72,7 +73,6 @@ void KeptValue::showFor(const JobData& present)
 void KeptValue::accept()
 {
     serve(m_shown);
-    hide();
     emit accepted();
 }
 

@@ -51,7 +51,7 @@ void KeptValues::renewAll()
 void KeptValues::setUsed(const QList<KeptValue*>& values)
 {
     for (KeptValue* value : m_used)
-        value->hide();
+        value->showFor({});
     m_used = values;
     refresh();
 }
