@@ -21,7 +21,7 @@ inline std::vector<std::string> MeridianPlanLines(const JqDomain::T47ParameterSe
     const char* way = JqShared::CentralMeridiansDiffer(source.centralMeridian, *own)
                           ? "中央子午线不同，先按投影面高0反算经纬度再执行T47转换"
                       : JqAlgorithm::T47PointChain(parameters, source).ChangesPlane()
-                          ? "中央子午线相同，原始坐标在普通高斯平面上，先反算经纬度再执行T47转换"
+                          ? "中央子午线相同，原始坐标在标准高斯投影上，先反算经纬度再执行T47转换"
                           : "中央子午线相同，直接执行T47转换";
     return {sourceText + "T47中央子午线 " + parameters.centralMeridianText, way};
 }

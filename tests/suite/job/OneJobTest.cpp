@@ -119,7 +119,7 @@ TEST_F(OneJob, OnARaisedPlaneTheConvertersAskWhereTheDataLie)
     const DroneSite site(114);
 
     const TempFolder results;
-    const Products products = convertProducts(site, results, "普通高斯平面（投影面高 0）");
+    const Products products = convertProducts(site, results, "标准高斯投影（投影面高 0）");
     const auto isAtTheMark = IsWithin(0.001, site.inLocalFrame(DroneSite::Mark));
     EXPECT_THAT(MarkInRasters(products.photo, products.surface), isAtTheMark);
     EXPECT_THAT(MarkInModel(products.model), isAtTheMark);

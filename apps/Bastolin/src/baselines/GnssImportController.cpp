@@ -269,14 +269,15 @@ bool GnssImportController::mayCorrect(const QString& path, bool controlPoints)
     if (names.empty())
         return true;
     if (controlPoints)
-        return AskToProceed(&m_context.window, "导入控制点",
-                            QString("工程中已有控制点 %1，文件中是另外的坐标、约束或精度。\n"
-                                    "改用文件中的吗？文件里没有的设置不变，相关成果待重算。")
-                                .arg(ToQString(JqShared::ListNames(names, "点"))),
-                            "改用文件中的", "gnssCorrectControls");
+        return AskToProceed(
+            &m_context.window, "导入控制点",
+            QString("控制点 %1 已在工程中，但坐标、约束或精度与文件不同。\n"
+                    "用文件中的值替换吗？文件中没有的项保持不变；替换后请重新平差。")
+                .arg(ToQString(JqShared::ListNames(names, "点"))),
+            "用文件中的值替换", "gnssCorrectControls");
     return AskToProceed(&m_context.window, "导入基线",
-                        QString("工程中已有基线 %1，文件中的向量不同，像是重新解算过。\n"
-                                "改用文件中的向量吗？是否参与平差不变，相关成果待重算。")
+                        QString("基线 %1 已在工程中，但与文件中的向量不同，可能重新解算过。\n"
+                                "用文件中的向量替换吗？是否参与平差保持不变；替换后请重新平差。")
                             .arg(ToQString(JqShared::ListNames(names, "条"))),
                         "替换向量", "gnssCorrectBaselines");
 }

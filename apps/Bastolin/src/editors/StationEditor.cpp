@@ -59,7 +59,8 @@ void StationEditor::addCoordinateGroups()
     addFields(geodetic, Geodetic, {"纬度 B", "经度 L", "大地高 h (m)"});
     m_hint = tree().addMessage(geodetic, "提示", "gnssStationHint");
     if (state().findControl(ToQString(m_name)))
-        tree().addValue(geodetic, "控制坐标", "在“控制点”页修改；在此应用的只作近似坐标");
+        tree().addValue(geodetic, "控制坐标",
+                        "控制点坐标请在“控制点”页修改；这里填写的只作近似坐标");
     tree().addValue(geodetic, "源椭球", ToQString(project().sourceEllipsoid.name));
     if (tree().findValueRow("ppkBasePlannedSource"))
         tree().addValue(geodetic, "坐标用途", "PPK 实际来源见上方“PPK 基站坐标”");

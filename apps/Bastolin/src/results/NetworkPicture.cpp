@@ -231,7 +231,7 @@ NetworkPicture MakeNetworkPicture(const GnssStateController& state,
     AddBaselines(picture, state, positions);
     AddUnsolvedTasks(picture, state, positions);
     if (approximate)
-        picture.note = "尚未平差：站点按近似坐标显示，虚线为未解算的基线任务";
+        picture.note = "尚未平差：站点按近似坐标显示，虚线为未解算的基线";
     picture.title = TitleOf(system, approximate, stations.size() - positions.size(), trajectories);
     return picture;
 }

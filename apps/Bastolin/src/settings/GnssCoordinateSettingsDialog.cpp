@@ -208,8 +208,8 @@ bool GnssCoordinateSettingsDialog::acceptsFit(const JqDomain::GaussProjectionSet
 {
     return !HasFitOfOtherPlane(m_project.projection, system) ||
            Confirm(this, "参数与投影不符",
-                   "投影已经改变，而“平面转换”或“高程拟合”的参数是在改变之前的投影上求得的，"
-                   "用于现在的投影会得到错误的坐标。请先在“参数计算”页重新计算。\n\n"
+                   "投影已经改变，而“平面转换”或“高程拟合”的参数是按原来的投影求得的，"
+                   "用在现在的投影上坐标会出错。请先在“参数计算”页重新计算。\n\n"
                    "仍然保留这些参数吗？");
 }
 
@@ -217,11 +217,10 @@ bool GnssCoordinateSettingsDialog::acceptsHeights(const JqDomain::GaussProjectio
 {
     return !HasTargetConversion(m_project.projection) || HasTargetConversion(system) ||
            m_project.projection.forward.Type == system.forward.Type ||
-           AskToProceed(
-               this, "高程拟合没有系数",
-               "“高程拟合”页改选了模型，还没有它的系数：成果中的高程将不再转换，只是大地高。"
-               "要得到高程 H，请先在“参数计算”页计算并应用参数。",
-               "不转换高程");
+           AskToProceed(this, "高程拟合没有系数",
+                        "“高程拟合”页换了模型，但还没有计算系数：成果将只有大地高，没有高程 H。"
+                        "要得到高程 H，请先在“参数计算”页计算并应用参数。",
+                        "不转换高程");
 }
 
 bool GnssCoordinateSettingsDialog::settlesFit()
@@ -309,7 +308,7 @@ void GnssCoordinateSettingsDialog::exportT47()
     if (JqDomain::ReduceToSingleModel(project->projection, project->sourceEllipsoid).modelCode ==
         JqDomain::ConversionModel::Combined)
         status +=
-            "\n此文件既有七参数或椭球变换，又有平面转换或高程改正，其他程序不能用它转换坐标。";
+            "\n此文件既有七参数或椭球变换，又有平面转换或高程改正，只有 Bastolin 能用。其他程序要用时，请在 Pelorin 里用控制点另求参数。";
     if (const auto warning = JqAlgorithm::Gnss::FindApproximateFit(*project); !warning.empty())
         status += "\n" + ToQString(warning) + "。";
     m->fileStatus->setText(status);

@@ -19,7 +19,7 @@ std::span<const GnssCommand> GnssCommands()
         {"GNSS", "导入", "gnssImportBaselines", "导入基线", "import-baselines", Project, "导入已解算的基线向量"},
         {"GNSS", "导入", "gnssImportControlPoints", "导入控制点", "import-controls", Project,
          "支持 XLSX、CSV、TXT；四列为点号、纬度B、经度L、大地高h，七列再包含北坐标X、东坐标Y、高程H。四列导入的目标坐标留空。经纬度支持十进制度和度分秒，兼容原地心 XYZ CSV。"},
-        {"GNSS", "基线", "gnssProcessAllBaselines", "处理全部基线", "process-all", EnabledTask, "解算所有启用的基线任务"},
+        {"GNSS", "基线", "gnssProcessAllBaselines", "处理全部基线", "process-all", EnabledTask, "解算全部未停用的基线"},
         {"GNSS", "基线", "gnssProcessSelectedBaselines", "处理选中基线", "process-selected", SelectedTask, "解算在基线表或网图中选中的基线"},
         {"GNSS", "基线", "gnssBaselineProcessingSettings", "基线处理设置", "process-settings", Project, "设置基线解算的参数"},
         {"GNSS", "三维约束平差", "gnssFreeAdjustment", "自由网", "free", Project, "不加控制点约束的三维平差"},

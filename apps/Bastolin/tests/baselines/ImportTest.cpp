@@ -241,9 +241,9 @@ TEST_F(Import, KnownControlPointsTakeOtherCoordinatesOnlyWhenTheUserSaysSo)
 
     answers.answer("取消");
     EXPECT_NEAR(import("K1,30,114,51\nK3,30.2,114,60\n"), 50, 1e-6);
-    EXPECT_THAT(answers.lastBox().text.toStdString(), HasSubstr("控制点 K1，"));
+    EXPECT_THAT(answers.lastBox().text.toStdString(), HasSubstr("控制点 K1 已在工程中"));
     EXPECT_EQ(state.project().controls.size(), 2u);
-    answers.answer("改用文件中的");
+    answers.answer("用文件中的值替换");
     EXPECT_NEAR(import("K1,30,114,51\nK3,30.2,114,60\n"), 51, 1e-6);
     EXPECT_EQ(state.project().controls.size(), 3u);
 
@@ -265,7 +265,7 @@ TEST_F(Import, BaselinesSolvedAnewReplaceTheirVectorsOnlyWhenTheUserSaysSo)
     import("100");
     answers.answer("取消");
     EXPECT_EQ(import("100.1"), 100);
-    EXPECT_THAT(answers.lastBox().text.toStdString(), HasSubstr("基线 A-B，"));
+    EXPECT_THAT(answers.lastBox().text.toStdString(), HasSubstr("基线 A-B 已在工程中"));
     answers.answer("替换向量");
     EXPECT_EQ(import("100.1"), 100.1);
     EXPECT_EQ(state.project().baselines.size(), 2u);

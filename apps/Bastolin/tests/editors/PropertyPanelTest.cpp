@@ -55,7 +55,7 @@ TEST_F(PropertyPanel, AMarkedControlPointIsEditedAsOneHoweverItWasChosen)
     };
     for (const auto& [name, choose] : ways) {
         choose();
-        EXPECT_EQ(value("控制坐标"), "在“控制点”页修改；在此应用的只作近似坐标");
+        EXPECT_EQ(value("控制坐标"), "控制点坐标请在“控制点”页修改；这里填写的只作近似坐标");
         show(GnssPageId::Report); // hides the panel
         show(GnssPageId::Controls);
         EXPECT_EQ(find("gnssControlTable").selectedTexts(0), QStringList{name});

@@ -53,7 +53,9 @@ void AddSignal(const Measurement& measurement, EpochObs_t& epoch)
 StationInfo_t SolverStation(const ObservationFile& file)
 {
     const auto [east, north, up] = file.antennaDelta;
-    Require(east == 0 && north == 0, "静态暂不支持非零 E/N 天线偏心：" + file.name);
+    Require(east == 0 && north == 0,
+            "静态解算要求天线水平偏心（E、N）为 0，请核对观测文件头的 ANTENNA: DELTA H/E/N：" +
+                file.name);
     StationInfo_t station{.antennaHeight = up};
     if (file.hasPosition)
         std::ranges::copy(file.position, station.position);

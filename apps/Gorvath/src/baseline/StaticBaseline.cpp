@@ -182,7 +182,7 @@ QString DescribeDoubt(const SolverRun& run)
     case STATIC_FIX_OFF_FROM_WIDE_LANE:
         return "；Ratio 达标，但与宽巷解的位置不符，固定解未采用";
     case STATIC_FIX_IN_ROUGH_IONOSPHERE:
-        return "；Ratio 达标但不高，且残差偏大或部分卫星与之不符，可能有电离层扰动，固定解未采用";
+        return "；Ratio 刚达标，且残差偏大或个别卫星结果不一致，可能受电离层影响，未采用固定解";
     default:
         return {};
     }

@@ -91,7 +91,7 @@ TEST_F(Refusal, ATaskSaysWhatItLacks)
          },
          "缺少近似坐标，请在观测属性中填写：GP020370.24o"},
         {[](Project& p) { p.files[0].antennaDelta[1] = 0.01; },
-         "静态暂不支持非零 E/N 天线偏心：GP010370.24o"},
+         "静态解算要求天线水平偏心（E、N）为 0，请核对观测文件头的 ANTENNA: DELTA H/E/N：GP010370.24o"},
         {[](Project& p) { p.tasks[0].endGps = (p.tasks[0].startGps += 5) + 20; },
          "处理时段内无共同观测历元"},
         {[](Project& p) { p.processingSettings.options["pos1-navsys"] = "8"; },

@@ -75,7 +75,7 @@ DjiFileTransferWidget::DjiFileTransferWidget(QWidget* parent)
     else
         m->targetIsOfLastSession = !lastTarget.isEmpty();
     if (!lastSource.isEmpty() && !lastTarget.isEmpty())
-        showStatus("两个文件夹都是上次的，请核对。");
+        showStatus("源文件夹和目标文件夹沿用上次的，请核对。");
     connect(m->source, &PathField::pathChosen, this, &DjiFileTransferWidget::followSource);
     connect(m->target, &PathField::pathChosen, this, [this] {
         if (std::exchange(m->targetIsOfLastSession, false))

@@ -103,9 +103,9 @@ TEST_F(QuilletWindow, AnotherStationsPositionIsWrittenOnlyOnRequest)
     files.item(0, 0)->setText("K02");
     answers.answer(QMessageBox::No);
     press(window, "修改观测基站坐标");
-    EXPECT_THAT(
-        answers.lastBox().text.toStdString(),
-        testing::HasSubstr("K01_1320.26o 的概略位置距控制点 K02 2.9 km，却在控制点 K01 处"));
+    EXPECT_THAT(answers.lastBox().text.toStdString(),
+                testing::HasSubstr(
+                    "K01_1320.26o 的概略位置距控制点 K02 2.9 km，而与控制点 K01 的位置相符"));
     EXPECT_FALSE(QFile::exists(folder.path("base/modifyRinex/K01_1320.26o")));
 }
 

@@ -361,7 +361,7 @@ private:
             typedFor[current] = job.client;
         }
         for (auto* box : page().findChildren<QComboBox*>())
-            if (box->isVisibleTo(&page()) && box->findText("普通高斯平面（投影面高 0）") >= 0)
+            if (box->isVisibleTo(&page()) && box->findText("标准高斯投影（投影面高 0）") >= 0)
                 box->setCurrentIndex(job.plane.height == own.height ? 1 : 0);
     }
 

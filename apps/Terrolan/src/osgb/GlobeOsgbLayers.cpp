@@ -28,7 +28,7 @@ osg::ref_ptr<Globe::GeoTransform> MakeInsertPoint(const JqDomain::CoordinatePoin
     Require(std::abs(point.x) <= 360 &&
                 place->setPosition({std::remainder(point.x, 360), point.y, point.z}),
             "无法根据索引中的经纬高插入点建立倾斜摄影定位节点。\n"
-            "已经转换到地方坐标系的模型，请加载它转换之前的原始模型；"
+            "模型已转到地方坐标系时，请加载转换前的原始模型；"
             "其他模型请先在“坐标设置转换”中将适用的 T47 参数应用于本项目，再从目录加载。");
     return place;
 }

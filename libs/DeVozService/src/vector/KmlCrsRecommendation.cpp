@@ -52,7 +52,7 @@ std::optional<KmlCrsRecommendation> RecommendKmlTargetCrs(const KmlImportResult&
     note +=
         isNumbered ? QString("东坐标带带号 %1，与当前视图一致。").arg(zone) : "东坐标不带带号。";
     if (zone != own)
-        note += " 数据在相邻的三度带内，但当前视图采用此中央经线。";
+        note += " 数据在相邻的三度带内，但当前视图采用此中央子午线。";
     if (ZoneOf(box->minX) != ZoneOf(box->maxX))
         note += " 数据跨越多个三度带，当前按范围中心推荐。";
     return KmlCrsRecommendation{

@@ -237,7 +237,7 @@ std::string DescribeUntied(const TiedStrips& tied, const std::vector<FlightLayer
             untied.insert(strip.index);
     if (untied.empty())
         return {};
-    return "\n航带 " + list(untied) + " 与最大的一组航带共同可靠格太少，无法连入网络，不作改正" +
+    return "\n航带 " + list(untied) + " 与其他航带重叠处的可用地面太少，没有改正" +
            (tied.held.empty()
                 ? "。"
                 : "；与之重叠的航带 " + list(tied.held) + " 保持原高程，以免接缝变差。");

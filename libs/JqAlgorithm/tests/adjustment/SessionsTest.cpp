@@ -136,7 +136,7 @@ TEST(Sessions, ALongRingThatAloneShowsCentringErrorsIsReported)
     EXPECT_EQ(summaryOf(8, {}), "D级网：已检核项目未见超限。");
     const auto closureIn = [](const std::string& summary) {
         EXPECT_THAT(summary, testing::StartsWith("D级网：已检核项目未见超限；未检核 1 项；其中 1 "
-                                                 "个异步环边数过多"));
+                                                 "个异步环边数超过规范"));
         return std::stod(summary.substr(summary.find(" mm，限差") - 5));
     };
     EXPECT_LT(closureIn(summaryOf(12, {})), 60);

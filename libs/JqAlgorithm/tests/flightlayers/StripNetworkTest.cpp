@@ -91,7 +91,7 @@ TEST(StripNetwork, AStripThatCannotBeTiedInKeepsItsSeam)
         constraints[{3, 4}].resize(cells);
         const auto network = Solve(constraints);
         ASSERT_TRUE(network.accepted) << network.state;
-        EXPECT_THAT(network.state, HasSubstr("航带 5 与最大的一组航带共同可靠格太少"));
+        EXPECT_THAT(network.state, HasSubstr("航带 5 与其他航带重叠处的可用地面太少"));
         EXPECT_THAT(network.state, HasSubstr("航带 4 保持原高程"));
         for (const int strip : {0, 1, 2, 3})
             EXPECT_NEAR(StripCorrectionForPoint(network, strip, 0, 0).value(), 0.9 - 0.3 * strip,

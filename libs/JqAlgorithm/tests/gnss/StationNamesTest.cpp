@@ -35,8 +35,9 @@ TEST(SeparateStationNames, ADefaultNameAtTwoPlacesIsTwoStations)
     for (const ObservationFile& file : project.files)
         stations.push_back(file.station);
     EXPECT_THAT(stations, testing::ElementsAre("REC", "REC_2", "REC", "REC_2", "REC_3"));
-    EXPECT_THAT(project.files[1].importWarnings,
-                testing::ElementsAre("与 a.24o 同名且相距 3.0 km，独立保留：REC → REC_2"));
+    EXPECT_THAT(
+        project.files[1].importWarnings,
+        testing::ElementsAre("与 a.24o 同名且相距 3.0 km，按不同测站处理，点名改为：REC → REC_2"));
 }
 
 TEST(NoteDatesOfAnotherWeekCycle, NamesTheFileThatNoOtherCanBePairedWith)

@@ -54,7 +54,8 @@ std::string DescribeMisplacement(const std::vector<RinexControlPoint>& points,
     const RinexControlPoint& nearest = *std::ranges::min_element(points, {}, distanceTo);
     return QFileInfo(ToQString(file.path)).fileName().toStdString() + " 的概略位置距控制点 " +
            point.name + " " + JqShared::FormatFixedNumber(distance / 1000, 1) + " km" +
-           (distanceTo(nearest) <= LargestOffset ? "，却在控制点 " + nearest.name + " 处" : "");
+           (distanceTo(nearest) <= LargestOffset ? "，而与控制点 " + nearest.name + " 的位置相符"
+                                                 : "");
 }
 
 } // namespace JqService

@@ -48,9 +48,9 @@ struct ComputedStations {
 std::string PlanProblem(const std::vector<PlanElement>& elements, const ChainEquations& equations)
 {
     const auto gap = FindAlignmentGap(elements);
-    return gap ? "平面文件自相矛盾：线元在桩号 " + FormatStationText(gap->station, equations) +
-                     " 处与下一线元相差 " + JqShared::FormatFixedNumber(gap->distance, 2) +
-                     " 米，附近的坐标不可靠"
+    return gap ? "平面线形不连续，请核对半径和缓和曲线：桩号 " +
+                     FormatStationText(gap->station, equations) + " 处与下一线元相差 " +
+                     JqShared::FormatFixedNumber(gap->distance, 2) + " 米，附近的坐标不可靠"
                : "";
 }
 
@@ -71,7 +71,7 @@ std::string FillDesignHeights(const HintcadProject& project, std::vector<RoadSta
     if (profile.hasHeightStep)
         return "纵断面含有高程断高，断高之后的设计高程未计入断高";
     return profile.crowdedCurve
-               ? "纵断面自相矛盾：桩号 " +
+               ? "纵断面设计有误，请核对竖曲线半径：桩号 " +
                      FormatStationText(*profile.crowdedCurve, project.chainEquations) +
                      " 处的竖曲线与相邻竖曲线重叠，附近的设计高程不可靠"
                : "";
@@ -291,13 +291,13 @@ RoadTextResult RoadSurveyService::JdToRtkLineElements(const JdToRtkLineElementsR
                                     "读取交点文件失败: " + project.jdFilePath);
         const auto points = TakePointsInRange(route, project.chainEquations, request);
         const auto gap = FindAlignmentGap(points);
-        return RoadTextResult{true, WriteRtkLineElements(points, project.chainEquations),
-                              gap ? "按交点文件的线元推算到桩号 " +
-                                        FormatStationText(gap->station, project.chainEquations) +
-                                        "，与该处坐标相差 " +
-                                        JqShared::FormatFixedNumber(gap->distance, 2) +
-                                        " 米，手簿中的路线不可靠：半径有误，或转角没有曲线"
-                                  : ""};
+        return RoadTextResult{
+            true, WriteRtkLineElements(points, project.chainEquations),
+            gap ? "按交点文件的线元推算到桩号 " +
+                      FormatStationText(gap->station, project.chainEquations) +
+                      "，与该处坐标相差 " + JqShared::FormatFixedNumber(gap->distance, 2) +
+                      " 米，请勿用此手簿放样：请核对交点的半径，或按没有设曲线的转角分段生成"
+                : ""};
     });
 }
 

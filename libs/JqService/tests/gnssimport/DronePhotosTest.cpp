@@ -136,7 +136,7 @@ TEST_F(DronePhotos, SayWhyTheyHaveNoPosition)
                        last.floatPhotos, last.failedPhotos),
               std::tuple(1, 4, 2, 1, 5));
     EXPECT_EQ(flight().photos[5].path, folder.utf8Path("F1/DJI_6.JPG"));
-    EXPECT_EQ(flight().message, "照片计算完成，3 个曝光没有轨迹覆盖，1 张照片没有对应的曝光记录");
+    EXPECT_EQ(flight().message, "照片计算完成，3 个曝光点没有轨迹数据，1 张照片没有对应的曝光记录");
 }
 
 TEST_F(DronePhotos, GoWhenNobodyKnowsWhichExposureIsTheirs)
@@ -250,7 +250,7 @@ TEST_F(DronePhotos, ATaskThatCoversSomeExposuresIsEnough)
     std::tie(first.startGps, first.endGps) = std::pair(WeekStart, WeekStart + 100.5);
 
     flight().taskId.clear();
-    EXPECT_EQ(match(), Match("T", "按覆盖曝光最多匹配"));
+    EXPECT_EQ(match(), Match("T", "已关联覆盖曝光点最多的轨迹"));
     flight().taskId = "first"; // by hand
     EXPECT_EQ(match(), Match("first", ""));
 
@@ -283,14 +283,14 @@ TEST_F(DronePhotos, TakeWhatTheirTrajectoryLacksFromOthersOfTheSameRover)
     EXPECT_THAT(taskIds, ElementsAre());
     writeTrajectory({{0, 1}, {0.2, 1}, {0.4, 1}, {0.6, 1}});
     ASSERT_EQ(compute(), "");
-    EXPECT_EQ(flight().message, "照片计算完成，2 个曝光没有轨迹覆盖");
+    EXPECT_EQ(flight().message, "照片计算完成，2 个曝光点没有轨迹数据");
 
     project.tasks[1].hasResult = true;
     project.tasks[1].outputDirectory = folder.utf8Path("more");
     writeTrajectory({{1, 1}, {1.2, 1}, {1.4, 1}}, "more");
     EXPECT_FALSE(DronePhotoState(project).photoResultsCurrent);
     ASSERT_EQ(compute(), "");
-    EXPECT_EQ(flight().message, "照片计算完成，1 个曝光没有轨迹覆盖");
+    EXPECT_EQ(flight().message, "照片计算完成，1 个曝光点没有轨迹数据");
     EXPECT_EQ(flight().photos.at(2).message, "固定解；照片精度待检核");
     EXPECT_NEAR(flight().photos[2].sourceCartesian[0] - flight().photos[1].sourceCartesian[0], 0.6,
                 1e-3);

@@ -263,7 +263,7 @@ TEST_F(ObservationImport, TellsSimultaneousFilesOfOneStationApart)
     const auto station = [&](int file) { return project.files.at(file).station; };
     EXPECT_EQ(station(1) + station(2) + station(3), "RR_2R");
     EXPECT_THAT(project.files[2].importWarnings,
-                ElementsAre("与 r.24o 同名且时段重叠，独立保留：R → R_2"));
+                ElementsAre("与 r.24o 同名且时段重叠，按不同测站处理，点名改为：R → R_2"));
     EXPECT_EQ(project.tasks.size(), 3u);
 
     // A corrected file isn't advised to take the shared name again.

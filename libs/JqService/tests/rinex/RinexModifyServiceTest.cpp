@@ -89,7 +89,7 @@ TEST_F(RinexPositions, AStationTakesTheControlPointWhereItStood)
         return JqService::DescribeMisplacement(points, points[point], files.observations.at(file));
     };
     EXPECT_EQ(doubt(0, 0), "");
-    EXPECT_EQ(doubt(1, 0), "b.24o 的概略位置距控制点 a1 1.1 km，却在控制点 A1 处");
+    EXPECT_EQ(doubt(1, 0), "b.24o 的概略位置距控制点 a1 1.1 km，而与控制点 A1 的位置相符");
     EXPECT_EQ(doubt(1, 1), "") << "the receiver didn't know";
 }
 

@@ -126,8 +126,9 @@ TEST_F(RoadSurvey, APlanThatContradictsItselfIsSaidTo)
           QByteArray(text).replace("400.00000000\t400.00000000", "300.00000000\t300.00000000"));
     const auto result = Service::StationCoordinates({road, 20, false});
     EXPECT_TRUE(result.success);
-    EXPECT_EQ(result.message, "平面文件自相矛盾：线元在桩号 540.000 处与下一线元相差 10.60 米，"
-                              "附近的坐标不可靠");
+    EXPECT_EQ(result.message,
+              "平面线形不连续，请核对半径和缓和曲线：桩号 540.000 处与下一线元相差 10.60 米，"
+              "附近的坐标不可靠");
 }
 
 TEST_F(RoadSurvey, IntersectionPointsThatContradictThemselvesAreSaidTo)
@@ -186,7 +187,7 @@ TEST_F(RoadSurvey, HeightsThatAreMissingOrDoubtfulAreSaidToBe)
     // Twice 20 m of tangent in 30 m
     Write("a.zdm", "ZDM_SHUJU\n4\n0 5 0\n20 5 400\n50 8 400\n80 8 0\n");
     EXPECT_EQ(Service::StationCoordinates({road}).message,
-              "纵断面自相矛盾：桩号 50.000 处的竖曲线与相邻竖曲线重叠，"
+              "纵断面设计有误，请核对竖曲线半径：桩号 50.000 处的竖曲线与相邻竖曲线重叠，"
               "附近的设计高程不可靠");
 }
 

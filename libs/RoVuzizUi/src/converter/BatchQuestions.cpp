@@ -18,11 +18,13 @@ bool ConfirmMissingFiles(QWidget* owner, const QStringList& missing)
 bool ConfirmOtherSystems(QWidget* owner, const QStringList& files)
 {
     return files.isEmpty() ||
-           Confirm(owner, owner->window()->windowTitle(),
-                   QString("有 %1 个文件声明的坐标系与所填的原始坐标中央子午线和平面不一致：\n%2"
-                           "\n\n仍按所填的转换吗？如果文件的声明正确，成果的位置就是错的。")
-                       .arg(files.size())
-                       .arg(ListForBox(files)));
+           Confirm(
+               owner, owner->window()->windowTitle(),
+               QString(
+                   "有 %1 个文件自带的坐标系与您填写的中央子午线或投影面不一致：\n%2"
+                   "\n\n仍按填写的转换吗？如果文件自带的是对的，成果位置会出错；拿不准时请选“否”，核对后再转换。")
+                   .arg(files.size())
+                   .arg(ListForBox(files)));
 }
 
 bool ConfirmStop(QWidget* owner)

@@ -185,7 +185,7 @@ void T47Fields::readFile()
     if (const QString plane = failure.isEmpty() ? DescribePlane(m_parameters) : QString();
         isOther || m_plane->findText(plane) < 0) {
         m_plane->clear();
-        m_plane->addItem("普通高斯平面（投影面高 0）", int(SourcePlane::Ordinary));
+        m_plane->addItem("标准高斯投影（投影面高 0）", int(SourcePlane::Ordinary));
         m_plane->addItem(plane, int(SourcePlane::OfSet));
         m_plane->setCurrentIndex(-1); // neither is a safe guess
     }
@@ -209,7 +209,7 @@ void T47Fields::onFileEntered()
     updateRows();
     QString report = "已读取T47中央子午线 " + m_t47Meridian->text();
     if (before != m_sourceMeridian->text() && before != UnsetCentralMeridianText)
-        report += "，原始坐标中央子午线不再是 " + before;
+        report += "，原始坐标中央子午线已随之修改，原为 " + before;
     emit fileRead(report);
 }
 

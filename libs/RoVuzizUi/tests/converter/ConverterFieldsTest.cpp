@@ -272,7 +272,7 @@ TEST_F(T47FieldsTest, ASetWithoutAMeridianTakesTheSources)
 TEST_F(T47FieldsTest, AJobComesBackAsItWasOrStaysIncomplete)
 {
     chooseSet("117:00:00.00000E", "ProjectionHeight=500\n");
-    selectEntry(*window, "原始坐标所在平面：", "普通高斯平面（投影面高 0）");
+    selectEntry(*window, "原始坐标所在平面：", "标准高斯投影（投影面高 0）");
     open();
     EXPECT_TRUE(fields->isComplete());
     EXPECT_EQ(fields->source().plane, JqDomain::SourcePlane::Ordinary);

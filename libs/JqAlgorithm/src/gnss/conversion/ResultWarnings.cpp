@@ -188,7 +188,7 @@ std::string DescribeOtherPlane(const AdjustmentResult& result)
         return {};
     return "经纬度由 X、Y 按“坐标系统”换算，与观测的位置相差 " +
            JqShared::FormatFixedNumber(least, 0) +
-           " m：X、Y 在别的平面上（投影面高程不同、当地坐标系等）时，经纬度会因此偏差";
+           " m：X、Y 不在本工程的投影面上（投影面高程不同、地方坐标系等）时，经纬度会因此偏差";
 }
 
 } // namespace

@@ -145,8 +145,8 @@ void SeparateStaticStation(StationNames& names, std::span<const ObservationFile>
     }
     const std::string own =
         samePlace != earlierFiles.end() ? samePlace->station : names.TakeVariant(file.station);
-    file.importWarnings.push_back("与 " + conflict->name + " 同名且" + reason + "，独立保留：" +
-                                  file.station + " → " + own);
+    file.importWarnings.push_back("与 " + conflict->name + " 同名且" + reason +
+                                  "，按不同测站处理，点名改为：" + file.station + " → " + own);
     file.station = own;
 }
 
@@ -183,9 +183,8 @@ void ReplaceChangedObservation(ObservationFile& file, ObservationFile fresh)
             otherHeights.push_back(old.station);
     }
     if (!otherHeights.empty())
-        fresh.importWarnings.push_back(
-            "记录点 " + JqShared::ListNames(otherHeights, "点") +
-            " 在文件中是另外的量高，工程里仍是原来的，需要时请在属性里改");
+        fresh.importWarnings.push_back("记录点 " + JqShared::ListNames(otherHeights, "点") +
+                                       " 的量高与文件不同，已保留工程中的值；需要时请在属性里修改");
     file = std::move(fresh);
 }
 

@@ -84,7 +84,7 @@ std::string OnlyChecksText(const std::vector<QualityCheckItem>& items)
         return JqShared::FormatFixedNumber(value, 1) + " mm";
     };
     return "；其中 " + std::to_string(count) +
-           " 个异步环边数过多，却是部分基线唯一的异步检核，请核对其闭合差：全长最大 " +
+           " 个异步环边数超过规范，但部分基线只有它们能检核，请核对闭合差：全长最大 " +
            millimetres(worst->totalMm) + "，限差 " + millimetres(VerdictOf(*worst).totalLimitMm);
 }
 

@@ -96,7 +96,7 @@ void JudgeAsynchronousLoop(const QualityRules& rules, QualityCheckItem& item,
     if (needed)
         verdict.basis += "，且组成基线没有边数合格的闭合环";
     else if (IsOnlyCheck(item))
-        verdict.basis += "，但部分组成基线没有边数合格的异步环或复测，只有本环能发现其对中错误";
+        verdict.basis += "，但部分组成基线没有边数合格的异步环或复测，只有本环能查出其对中粗差";
     else
         verdict.basis += "，组成基线均另有边数合格的异步环或复测";
 }

@@ -114,7 +114,7 @@ std::string ChooseTask(DroneFlight& flight, std::vector<Candidate> candidates,
     if (coversAll && std::ranges::count(candidates, exposures, &Candidate::covered) > 1)
         return Ambiguous;
     flight.taskId = most->task->id;
-    return !coversAll ? "按覆盖曝光最多匹配"
+    return !coversAll ? "已关联覆盖曝光点最多的轨迹"
            : named    ? "按源文件名和曝光时段匹配"
                       : "按唯一曝光时间覆盖匹配";
 }

@@ -182,7 +182,7 @@ private:
             if (count > 0)
                 flight.message += "，" + std::to_string(count) + what;
         };
-        addCount(uncovered, " 个曝光没有轨迹覆盖");
+        addCount(uncovered, " 个曝光点没有轨迹数据");
         addCount(photos.pairs->withoutExposure.size(), " 张照片没有对应的曝光记录");
         addCount(misplaced, " 张照片的计算位置远离照片自带的位置，请核实轨迹和基站坐标");
         if (misplaced > 0)
