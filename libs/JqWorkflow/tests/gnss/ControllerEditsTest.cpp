@@ -57,6 +57,18 @@ TEST(ControllerEdits, EachEditOutdatesExactlyItsTasks)
              Adjust(c, AdjustmentMode::Free);
              return c.AddControlFromStation("A");
          }},
+        {"A-B B-K1 B-K2",
+         [](auto& c) { // a base that follows the network to a known position
+             Adjust(c, AdjustmentMode::Free);
+             for (const char* name : {"A", "B"})
+                 EXPECT_EQ(c.AddControlFromStation(name), "");
+             ControlPoint known = c.Project().controls[1];
+             known.coordinate[2] += 3;
+             EXPECT_EQ(c.SetControlPoint(1, known), "");
+             EXPECT_TRUE(c.AcceptBatchResults(SolutionsOf(c.Project()), c.Revision()));
+             Adjust(c, AdjustmentMode::Free);
+             return std::string();
+         }},
         {"A-K1 A-K2", FileEdit(1, [](auto& file) { file.position[0] += 1; })},
         {"B-K1 B-K2",
          [](auto& c) { return c.BatchUpdateObservations({"A-file"}, {}, {}, {}, 1.5); }},
