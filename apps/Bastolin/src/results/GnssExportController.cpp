@@ -6,6 +6,7 @@
 #include "gnss/exports/CoordinateCsv.h"
 #include "gnss/exports/ResultExports.h"
 #include "gnss/quality/ResultComparisons.h"
+#include "tables/GnssTexts.h"
 #include "text/NameList.h"
 #include "window/DialogWidgets.h"
 #include "window/GnssSettings.h"
@@ -94,11 +95,12 @@ bool GnssExportController::mayLeaveOutPoints(const QString& title, CoordinateExp
 bool GnssExportController::mayDifferFromKnown(const QString& title)
 {
     const auto& rows = m_state.controller().StationCoordinateRows();
-    std::string doubt = JqAlgorithm::Gnss::FindMisfits(m_state.project(), rows);
-    if (doubt.empty())
-        doubt = JqAlgorithm::Gnss::FindUnsettledPlane(m_state.project(), rows);
-    return doubt.empty() || AskToProceed(&m_context.window, title, ToQString(doubt) + "。",
-                                         "仍然导出", "gnssExportMisfits");
+    auto doubts = JqAlgorithm::Gnss::FindCoordinateWarnings(m_state.project(), rows);
+    if (auto doubt = JqAlgorithm::Gnss::FindUnsettledPlane(m_state.project(), rows); !doubt.empty())
+        doubts.push_back(std::move(doubt));
+    return doubts.empty() ||
+           AskToProceed(&m_context.window, title, ToQStringList(doubts).join("。\n\n") + "。",
+                        "仍然导出", "gnssExportMisfits");
 }
 
 void GnssExportController::exportCoordinates(CoordinateExportKind kind)

@@ -52,7 +52,8 @@ void TakeConstraint(ControlPoint& corrected, const ControlPoint& listed)
     corrected.precisionSource = listed.precisionSource;
 }
 
-/// `stored` with what a file lists for it. What that doesn't have stays.
+/// `stored` with what a file lists for it. What that doesn't have stays, and so do known values
+/// beside results of an adjustment.
 ControlPoint Corrected(const Project& project, const ControlPoint& stored,
                        const ControlPoint& listed)
 {
@@ -66,15 +67,18 @@ ControlPoint Corrected(const Project& project, const ControlPoint& stored,
     }
     if (corrected.coordinate != stored.coordinate)
         FollowCoordinate(project, corrected);
-    if (listed.hasTarget) {
-        const double knownHeight = listed.hasTargetHeight ? listed.target[2] : corrected.target[2];
-        corrected.target = {listed.target[0], listed.target[1], knownHeight};
-        corrected.hasTargetHeight =
-            listed.hasTargetHeight || (stored.hasTarget && corrected.hasTargetHeight);
+    if (listed.hasTarget && !(listed.hasComputedPlace && stored.HasKnownPlace())) {
+        std::copy_n(listed.target.begin(), 2, corrected.target.begin());
         corrected.hasComputedPlace = false;
-        corrected.hasComputedHeight &= !listed.hasTargetHeight;
-        if (!std::exchange(corrected.hasTarget, true))
-            corrected.targetHorizontal = true;
+    }
+    if (listed.hasTarget && listed.hasTargetHeight &&
+        !(listed.hasComputedHeight && stored.HasKnownHeight())) {
+        corrected.SetTargetHeight(listed.target[2]);
+        corrected.hasComputedHeight = false;
+    }
+    if (listed.hasTarget && !std::exchange(corrected.hasTarget, true)) {
+        corrected.hasTargetHeight = listed.hasTargetHeight;
+        corrected.targetHorizontal = true;
     }
     TakeConstraint(corrected, listed);
     if (corrected != stored) {
@@ -92,10 +96,12 @@ void TakeControls(Project& project, std::vector<ControlPoint> listed)
         if (point.hasGeodeticInput)
             point.coordinate = GnssAdjustmentService::ConvertGeodetic(point.geodeticInput, false,
                                                                       project.sourceEllipsoid);
-        if (const ControlPoint* stored = known.Find(point.id))
+        if (const ControlPoint* stored = known.Find(point.id)) {
             project.controls[stored - before.data()] = Corrected(project, *stored, point);
-        else
-            project.controls.push_back(std::move(point));
+            continue;
+        }
+        point.hasComputedPlace = point.hasComputedHeight = false; // so the user has it
+        project.controls.push_back(std::move(point));
     }
 }
 

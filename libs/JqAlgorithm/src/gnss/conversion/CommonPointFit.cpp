@@ -202,6 +202,44 @@ bool UsesFit(const Project& project, CommonPointFitKind kind)
            std::ranges::any_of(ValuesOf(kind), isFitted);
 }
 
+/// How the errors of known points grow beyond them.
+class FitReach {
+public:
+    /// Without a height type, the fit is that of the plane.
+    FitReach(const std::vector<FittedPlace>& points, std::optional<int> heightType)
+        : m_heightType(heightType)
+    {
+        for (const FittedPlace& point : points) {
+            m_north += point.place[0] / double(points.size());
+            m_east += point.place[1] / double(points.size());
+        }
+        for (const FittedPlace& point : points) {
+            const double north = point.place[0] - m_north, east = point.place[1] - m_east;
+            m_north2 += north * north;
+            m_east2 += east * east;
+            m_northEast += north * east;
+        }
+    }
+
+    double SigmaAt(const std::array<double, 2>& place) const
+    {
+        constexpr double KnownSigma = 0.02, GeoidSlope = 1.5e-5;
+        const double north = place[0] - m_north, east = place[1] - m_east;
+        if (!m_heightType)
+            return KnownSigma * std::hypot(north, east) / std::sqrt(m_north2 + m_east2);
+        if (*m_heightType == HeightFittingType::Constant)
+            return GeoidSlope * std::hypot(north, east);
+        return KnownSigma * std::sqrt((m_east2 * north * north - 2 * m_northEast * north * east +
+                                       m_north2 * east * east) /
+                                      (m_north2 * m_east2 - m_northEast * m_northEast));
+    }
+
+private:
+    std::optional<int> m_heightType;
+    double m_north = 0, m_east = 0;
+    double m_north2 = 0, m_east2 = 0, m_northEast = 0; // sums of squares and products
+};
+
 } // namespace
 
 T47CalculationResult FitFourParametersAndHeight(const Project& project,
@@ -375,14 +413,15 @@ std::string FindOutdatedFit(const Project& project)
                                " m。请到“坐标系统”的“参数计算”页重新计算并应用";
 }
 
-std::vector<FittedPlace> FindFittedPlaces(const Project& project)
+std::vector<FittedPlace> FindFittedPlaces(const Project& project, CommonPointFitKind kind)
 {
     std::vector<FittedPlace> places;
-    if (!UsesFit(project, CommonPointFitKind::Plane))
+    if (!UsesFit(project, kind))
         return places;
     for (const CommonPointRow& row : project.coordinateParameterRows) {
         const auto north = ReadNumberCell(row[North]), east = ReadNumberCell(row[East]);
-        if (row[InPlaneFit] == "1" && north && east)
+        if (row[kind == CommonPointFitKind::Plane ? InPlaneFit : InHeightFit] == "1" && north &&
+            east)
             places.push_back({std::string(JqShared::Trimmed(row[Name])),
                               {*north, *east},
                               !row[OwnSwitches].empty()});
@@ -390,39 +429,33 @@ std::vector<FittedPlace> FindFittedPlaces(const Project& project)
     return places;
 }
 
-std::string FindFarPoints(const Project& project, std::span<const CoordinateRow> rows)
+std::string FindWeakFit(const Project& project, std::span<const CoordinateRow> rows)
 {
-    const auto fitted = FindFittedPlaces(project);
-    if (fitted.empty())
-        return {};
-    if (StretchesLengths(project.projection.forward))
-        return "转换参数的尺度与 1 相差过大，请核对共同点的点名和目标坐标";
-    constexpr double KnownSigma = 0.02, LargestSigma = 0.12; // metres
-    std::array<double, 2> centre{};
-    for (const FittedPlace& point : fitted) {
-        for (const int axis : {0, 1})
-            centre[axis] += point.place[axis] / double(fitted.size());
-    }
-    const auto distance = [&](const std::array<double, 2>& place) {
-        return std::hypot(place[0] - centre[0], place[1] - centre[1]);
-    };
-    double extent = 0;
-    for (const FittedPlace& point : fitted)
-        extent = std::hypot(extent, distance(point.place));
-    double furthest = 0;
-    std::string name;
-    for (const CoordinateRow& row : rows) {
-        if (row.adjusted && row.plane && distance(*row.plane) > furthest) {
-            furthest = distance(*row.plane);
-            name = row.name;
+    for (const auto kind : {CommonPointFitKind::Plane, CommonPointFitKind::Height}) {
+        const auto fitted = FindFittedPlaces(project, kind);
+        if (fitted.empty())
+            continue;
+        const bool isPlane = kind == CommonPointFitKind::Plane;
+        if (isPlane && StretchesLengths(project.projection.forward))
+            return "转换参数的尺度与 1 相差过大，请核对共同点的点名和目标坐标";
+        const FitReach reach(fitted, isPlane ? std::nullopt
+                                             : std::optional(project.projection.forward.Type));
+        constexpr double LargestSigma = 0.12; // metres
+        double largest = LargestSigma;
+        std::string worst;
+        for (const CoordinateRow& row : rows) {
+            const double sigma = row.adjusted && row.plane ? reach.SigmaAt(*row.plane) : 0;
+            if (sigma > largest) {
+                largest = sigma;
+                worst = row.name;
+            }
         }
+        if (!worst.empty())
+            return std::string(isPlane ? "参加平面" : "参加高程") + "拟合的共同点离 " + worst +
+                   " 较远或分布不足，那一带的" + (isPlane ? " X、Y " : "高程 H ") + "可能偏差 " +
+                   JqShared::FormatFixedNumber(2 * largest, 1) + " m：请在那里增加已知点";
     }
-    const double sigma = KnownSigma * furthest / extent;
-    if (!(sigma > LargestSigma))
-        return {};
-    return "求参数的共同点彼此相距不远，" + name + " 离它们 " +
-           JqShared::FormatFixedNumber(furthest / 1000, 1) + " km，那一带的 X、Y 可能偏差 " +
-           JqShared::FormatFixedNumber(2 * sigma, 1) + " m：请在那里增加已知点";
+    return {};
 }
 
 void RecogniseCommonPoints(Project& project)

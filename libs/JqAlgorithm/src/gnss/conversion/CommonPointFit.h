@@ -48,13 +48,14 @@ struct FittedPlace {
     bool isControl;              // one of the project's control points
 };
 
-/// The points to which the plane parameters in use were fitted; none if those come from elsewhere.
-std::vector<FittedPlace> FindFittedPlaces(const JqDomain::Gnss::Project& project);
+/// The points to which the parameters in use were fitted; none if those come from elsewhere.
+std::vector<FittedPlace> FindFittedPlaces(const JqDomain::Gnss::Project& project,
+                                          JqDomain::Gnss::CommonPointFitKind kind);
 
-/// Names the point that lies furthest beyond the common points, if their own errors of some
-/// centimetres grow to decimetres there, or if they stretch all lengths.
-std::string FindFarPoints(const JqDomain::Gnss::Project& project,
-                          std::span<const JqDomain::Gnss::CoordinateRow> rows);
+/// Names the point where errors of some centimetres in the common points grow to decimetres,
+/// because it lies far beyond them; or says that they stretch all lengths.
+std::string FindWeakFit(const JqDomain::Gnss::Project& project,
+                        std::span<const JqDomain::Gnss::CoordinateRow> rows);
 
 /// For a document that doesn't tell which rows are control points, and what the table gave.
 void RecogniseCommonPoints(JqDomain::Gnss::Project& project);

@@ -123,7 +123,7 @@ std::array<Comparison, 4> CompareWithKnown(const Project& project,
                                    {"经纬度", KnownPlaceSigma},
                                    {"大地高", KnownHeightSigma}}};
     auto& [place, height, position, ellipsoidal] = all;
-    const auto fitted = FindFittedPlaces(project);
+    const auto fitted = FindFittedPlaces(project, CommonPointFitKind::Plane);
     const NameIndex controls(project.controls, &ControlPoint::id);
     const NameIndex commonPoints(fitted, &FittedPlace::name);
     for (const CoordinateRow& row : rows) {
@@ -155,6 +155,21 @@ bool LacksParameters(const Project& project, const Comparison& place)
 {
     return !HasFourParameters(project.projection) && place.count > 0 &&
            std::ssize(place.misfits) == place.count;
+}
+
+std::string DescribeMisfits(const Project& project, std::span<const CoordinateRow> rows)
+{
+    auto comparisons = CompareWithKnown(project, rows);
+    if (LacksParameters(project, comparisons[0]))
+        comparisons[0].misfits.clear();
+    std::string text;
+    for (const Comparison& comparison : comparisons) {
+        if (!comparison.misfits.empty())
+            text += (text.empty() ? "成果与已知坐标不符：" : "；") +
+                    JqShared::ListNames(comparison.misfits, "点") + " 的" + comparison.what +
+                    "相差达 " + JqShared::FormatFixedNumber(comparison.largest, 3) + " m";
+    }
+    return text.empty() ? text : text + "。请核对这些已知坐标，有误的改正或取消勾选";
 }
 
 /// Held positions show no misfit; that of the free network beneath them does.
@@ -193,19 +208,13 @@ std::string DescribeOtherPlane(const AdjustmentResult& result)
 
 } // namespace
 
-std::string FindMisfits(const Project& project, std::span<const CoordinateRow> rows)
+std::vector<std::string> FindCoordinateWarnings(const Project& project,
+                                                std::span<const CoordinateRow> rows)
 {
-    auto comparisons = CompareWithKnown(project, rows);
-    if (LacksParameters(project, comparisons[0]))
-        comparisons[0].misfits.clear();
-    std::string text;
-    for (const Comparison& comparison : comparisons) {
-        if (!comparison.misfits.empty())
-            text += (text.empty() ? "成果与已知坐标不符：" : "；") +
-                    JqShared::ListNames(comparison.misfits, "点") + " 的" + comparison.what +
-                    "相差达 " + JqShared::FormatFixedNumber(comparison.largest, 3) + " m";
-    }
-    return text.empty() ? text : text + "。请核对这些已知坐标，有误的改正或取消勾选";
+    std::vector<std::string> warnings{FindOutdatedFit(project), DescribeMisfits(project, rows),
+                                      FindWeakFit(project, rows)};
+    std::erase(warnings, "");
+    return warnings;
 }
 
 std::string FindUnsettledPlane(const Project& project, std::span<const CoordinateRow> rows)
@@ -260,9 +269,8 @@ std::string FindApproximateFit(const Project& project)
 
 std::vector<std::string> FindResultWarnings(const Project& project, const AdjustmentResult& result)
 {
-    const auto rows = ComparableRows(project, result);
-    std::vector<std::string> warnings{FindOutdatedFit(project), FindMisfits(project, rows),
-                                      FindFarPoints(project, rows), DescribeOtherPlane(result)};
+    auto warnings = FindCoordinateWarnings(project, ComparableRows(project, result));
+    warnings.push_back(DescribeOtherPlane(result));
     if (result.rawQuality)
         warnings.push_back(DescribeAntennaSlips(project, result.rawQuality->checks));
     std::erase(warnings, "");

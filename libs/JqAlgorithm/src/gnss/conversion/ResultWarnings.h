@@ -16,9 +16,10 @@ namespace JqAlgorithm::Gnss {
 std::vector<std::string> FindResultWarnings(const JqDomain::Gnss::Project& project,
                                             const JqDomain::Gnss::AdjustmentResult& result);
 
-/// The second of these for any list of coordinates: names the points and the largest difference.
-std::string FindMisfits(const JqDomain::Gnss::Project& project,
-                        std::span<const JqDomain::Gnss::CoordinateRow> rows);
+/// The first three of these for any list of coordinates.
+std::vector<std::string>
+FindCoordinateWarnings(const JqDomain::Gnss::Project& project,
+                       std::span<const JqDomain::Gnss::CoordinateRow> rows);
 
 /// The quiet note while X and Y can't be right yet: nobody has fitted parameters, and all known
 /// places differ; or there are some, and nothing known tells where the network lies.

@@ -84,11 +84,16 @@ bool HoldsTarget(const TextRow& row)
     return std::ranges::any_of(row | std::views::drop(4) | std::views::take(3), IsMeantAsNumber);
 }
 
-/// In the list that this program exports: only a spatial adjustment to known positions gives
-/// others.
-bool NamesComputedPosition(const std::string& source)
+/// The lists that this program exports say which adjustment each line comes from. Only a spatial
+/// one to known positions gives others.
+void MarkResults(const std::string& source, ControlPoint& control)
 {
-    return source.find("自由网") != source.npos || source.find("二维约束") != source.npos;
+    const auto isFrom = [&](const char* adjustment) {
+        return source.find(adjustment) != source.npos;
+    };
+    control.hasComputedPosition = isFrom("自由网") || isFrom("二维约束");
+    control.hasComputedPlace = control.hasComputedHeight =
+        control.hasTarget && (control.hasComputedPosition || isFrom("三维约束"));
 }
 
 ControlPoint ReadControl(TextRow row, bool hasKnownHeights)
@@ -119,7 +124,8 @@ ControlPoint ReadControl(TextRow row, bool hasKnownHeights)
                                     ? std::optional(ReadNumber(row[6], "高程H"))
                                     : std::nullopt);
     }
-    control.hasComputedPosition = row.size() > 7 && NamesComputedPosition(row[7]);
+    if (row.size() > 7)
+        MarkResults(row[7], control);
     control.automaticWeight = true;
     control.precisionSource = AutomaticPrecisionSource;
     std::copy_n(row.begin(), hasTarget ? 7 : 4, control.originalFields.begin());
