@@ -160,7 +160,7 @@ void RequireSourcePlane(const std::string& declared, const T47ParameterSet& set,
                         const SourceCoordinates& source)
 {
     const std::string system = source.isConfirmed ? "" : ContradictingSystem(declared, set, source);
-    Require(system.empty(), "文件声明的坐标系“" + system + "”与原始坐标中央子午线 " +
+    Require(system.empty(), "文件自带的坐标系“" + system + "”与原始坐标中央子午线 " +
                                 JqShared::FormatShortestNumber(source.centralMeridian) +
                                 "° 的平面不一致");
 }

@@ -185,7 +185,7 @@ void TifToJqtConverterDialog::convertToJqt()
         !m->inspection->isInDeclaredArea &&
         !RoVuzizUi::Confirm(
             this, "坐标系",
-            "源数据的范围不在所声明坐标系的适用区域内，可能在地方坐标系中。这时请勾选“非标准投影坐标系”，并选择它的 T47 参数文件。\n\n仍按所声明的坐标系转换吗？"))
+            "源数据不在文件自带坐标系的适用区域内，可能已转到地方坐标系。这时请勾选“非标准投影坐标系”，并选择它的 T47 参数文件。\n\n仍按文件自带的坐标系转换吗？"))
         return;
 
     auto [request, description] =

@@ -76,7 +76,7 @@ PhotoPositionRun::PhotoPositionRun(const DjiPhotoCoordinateRequest& request,
                     "参数加载失败，未开始解算");
     m_parameters = loaded.parameters;
     report.Info("T47参数加载成功");
-    report.Info("%1", HeightPlanLine(*m_parameters) + (KeepsHeights() ? "，仍为椭球高" : ""));
+    report.Info("%1", HeightPlanLine(*m_parameters) + (KeepsHeights() ? "，仍为大地高" : ""));
 }
 
 bool PhotoPositionRun::KeepsHeights() const
