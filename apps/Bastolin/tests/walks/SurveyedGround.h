@@ -1,0 +1,164 @@
+#pragma once
+
+#include "coordinates/GaussKrugerProjector.h"
+#include "gnss/LocalFrame.h"
+#include "gnss/SimulatedNetwork.h"
+
+#include <QString>
+
+#include <cmath>
+#include <set>
+
+namespace JqTest {
+
+/// Nine points with the client's grid and heights on them, and what surveyors carry home: field
+/// files, lists of known points, positions. Knows nothing of any program.
+class SurveyedGround {
+public:
+    using Triple = JqDomain::Gnss::Triple;
+
+    enum class Grid { National, Raised, Local };
+
+    /// `precision`: of the client's list.
+    explicit SurveyedGround(unsigned day, double precision = 0.004)
+        : grid(Grid(day % 3)),
+          network({.spacing = std::array{600., 1500., 4000.}[day / 3 % 3], .seed = day}),
+          m_precision(precision), m_day(day)
+    {
+        for (auto& baseline : network.project.baselines)
+            (baseline.from == LateStation || baseline.to == LateStation ? m_later : m_observed)
+                .push_back(baseline);
+    }
+
+    // What is true
+
+    Triple position(const std::string& name) const
+    {
+        return JqAlgorithm::Gnss::ToGeodetic(network.truth.at(name), {});
+    }
+    /// North, east and the ellipsoidal height, on a plane without further parameters.
+    Triple onPlane(const std::string& name, double meridian, double height) const
+    {
+        const auto at = position(name);
+        return JqAlgorithm::Gnss::ToTriple(JqAlgorithm::GaussKrugerForward(
+            {at[0], at[1], at[2]}, JqDomain::MakeGaussProjectionSettings(meridian, height)));
+    }
+    /// As the client has it.
+    Triple onGrid(const std::string& name) const
+    {
+        const auto at = position(name);
+        const auto plane = onPlane(name, Meridian, planeHeight());
+        const double height = at[2] - 14.25 - 0.3 * (at[0] - 30.5) - 0.2 * (at[1] - 114.3);
+        if (grid != Grid::Local)
+            return {plane[0], plane[1], height};
+        const double north = plane[0] - 3376000, east = plane[1] - 529000, turn = 0.013,
+                     scale = 1 + 2e-5;
+        return {20000 + scale * (north * std::cos(turn) - east * std::sin(turn)),
+                30000 + scale * (north * std::sin(turn) + east * std::cos(turn)), height};
+    }
+    double planeHeight() const { return grid == Grid::Raised ? 400 : 0; }
+
+    // What the surveyor has of it
+
+    /// From the client's office, good to some millimetres: the same whenever he looks it up.
+    Triple listed(const std::string& name) const { return rounded(onGrid(name), name); }
+    /// From an RTK receiver, good to a centimetre.
+    Triple measured(const std::string& name) const { return shifted(name, 0.008); }
+    /// From a telephone.
+    Triple rough(const std::string& name) const { return shifted(name, 3); }
+
+    /// All that has been observed up to now, as the field software solves it. Positions, if any,
+    /// are those of the receivers.
+    std::string fieldFile(bool hasPositions) const
+    {
+        QString text = "[General]\nGPSVectors=MarkToMark\nAngularUnits=Degrees\n"
+                       "CoordinateUnits=Meters\nElevationHeightUnits=Meters\n"
+                       "ProjCoordinateSystem=CGCS2000\n[Stations]\n";
+        std::set<std::string> stations;
+        for (const auto& baseline : m_observed)
+            stations.insert({baseline.from, baseline.to});
+        for (const auto& name : stations) {
+            const auto at = shifted(name, 2);
+            text += hasPositions ? QString("Station=2::%1:%2:%3:%4\n")
+                                       .arg(name.c_str())
+                                       .arg(at[0], 0, 'f', 10)
+                                       .arg(at[1], 0, 'f', 10)
+                                       .arg(at[2], 0, 'f', 3)
+                                 : QString("Station=2::%1:?:?:?\n").arg(name.c_str());
+        }
+        text += "[GPS]\n";
+        for (const auto& baseline : m_observed)
+            text += vectorLine(baseline);
+        return text.toStdString();
+    }
+    /// The station that was missing, and some sides once more.
+    void observeAnotherDay()
+    {
+        m_observed.insert(m_observed.end(), m_later.begin(), m_later.end());
+        m_later.clear();
+        for (const auto& [from, to] : {std::pair("P1", "P5"), std::pair("P5", "P3")})
+            m_observed.push_back(network.AddBaseline(from, to));
+    }
+
+    static constexpr double Meridian = 114;
+    static constexpr char LateStation[] = "P8";
+    const Grid grid;
+    /// An antenna height is noted wrongly by so much.
+    std::map<std::string, double> antennaSlips;
+    SimulatedNetwork network;
+
+private:
+    /// Each point has errors of its own, which stay.
+    Triple errors(const std::string& name, double sigma) const
+    {
+        std::mt19937 random(m_day * 1000 + unsigned(name.back()) * 7 + unsigned(sigma * 1000));
+        std::uniform_real_distribution<> error(-1.7 * sigma, 1.7 * sigma);
+        return {error(random), error(random), error(random)};
+    }
+    Triple shifted(const std::string& name, double sigma) const
+    {
+        auto at = position(name);
+        const auto error = errors(name, sigma);
+        return {at[0] + error[0] / 111000, at[1] + error[1] / 95700, at[2] + error[2]};
+    }
+    Triple rounded(Triple values, const std::string& name) const
+    {
+        const auto error = errors(name, m_precision);
+        for (std::size_t i = 0; i < 3; ++i)
+            values[i] = std::round((values[i] + error[i]) * 1000) / 1000;
+        return values;
+    }
+
+    double slipOf(const std::string& name) const
+    {
+        const auto slip = antennaSlips.find(name);
+        return slip == antennaSlips.end() ? 0 : slip->second;
+    }
+    QString vectorLine(const JqDomain::Gnss::Baseline& baseline) const
+    {
+        using namespace JqAlgorithm::Gnss;
+        const auto up = [this](const std::string& name) {
+            const auto& at = network.truth.at(name);
+            return slipOf(name) / Length(at) * at;
+        };
+        const auto delta = baseline.delta + up(baseline.to) - up(baseline.from);
+        QString line = QString("Vector=::%1:%2").arg(baseline.from.c_str(), baseline.to.c_str());
+        for (const double value : delta)
+            line += ':' + QString::number(value, 'f', 5);
+        for (const double value : baseline.covariance)
+            line += ':' + QString::number(value, 'g', 9);
+        const auto time = [](const std::string& text) { // 2024-03-01T05:00:00
+            const auto date = QString::fromStdString(text);
+            return date.sliced(8, 2) + ' ' + date.sliced(5, 2) + ' ' + date.first(4) + ':' +
+                   date.sliced(11).replace(':', ' ');
+        };
+        return line + "::::?:?::" + time(baseline.observationStart) + ':' +
+               time(baseline.observationEnd) + '\n';
+    }
+
+    std::vector<JqDomain::Gnss::Baseline> m_observed, m_later;
+    double m_precision;
+    unsigned m_day;
+};
+
+} // namespace JqTest
