@@ -151,8 +151,9 @@ private:
         importWithKind("导入控制点对", plane);
         typePlane();
         client = present;
-        hasParameters = false;
+        othersWait = true;
         fit();
+        othersWait = false;
     }
 
     void chooseSource() const
@@ -181,16 +182,18 @@ private:
             note("七参");
             chooseModel("七参");
         }
+        const bool isEarly = typeUnusualPlane(true);
         importWithKind("导入控制点对", plane);
         chooseModel(seven ? "七参" : "四参");
         if (!seven)
             selectEntry(*window, "高程拟合:", "平面拟合");
-        if (isUnusual(Clients[client].plane))
-            typePlane();
+        if (!isEarly)
+            typeUnusualPlane(false);
         takeLog();
         run("参数计算");
         if (const auto log = takeLog();
             log.find("请核对") != log.npos || log.find("沿用") != log.npos) {
+            EXPECT_TRUE(!isEarly || othersWait) << log;
             note(QString::fromStdString(log).trimmed().section('\n', -1) + " 改填");
             typePlane();
             run("参数计算");
@@ -217,10 +220,18 @@ private:
             EXPECT_TRUE(mark->isHidden()) << mark->description().toStdString();
     }
 
-    /// Its user knows that, and types it without being told.
-    static bool isUnusual(const OwnConversion::Plane& plane)
+    /// Whose plane is none of the ordinary ones knows that, and types it without being told, before
+    /// he imports his points or after it. Whether he did.
+    bool typeUnusualPlane(bool isBeforeImport)
     {
-        return plane.height != 0 || std::fmod(plane.meridian, 3) != 0;
+        const auto& [degrees, height, easting] = Clients[client].plane;
+        const bool isUnusual = height != 0 || std::fmod(degrees, 3) != 0;
+        if (!isUnusual || (isBeforeImport && oneIn(2)))
+            return false;
+        if (isBeforeImport)
+            note("先填投影面");
+        typePlane();
+        return true;
     }
     static void replace(QLineEdit* edit, const QString& text)
     {
@@ -251,9 +262,10 @@ private:
     {
         hasParameters = plane = false;
         chooseModel("标准2000");
+        const bool isEarly = typeUnusualPlane(true);
         importWithKind("导入计算点", 2);
-        if (isUnusual(Clients[client].plane))
-            typePlane();
+        if (!isEarly)
+            typeUnusualPlane(false);
         page().tabs().setCurrentWidget(&page().conversionPage());
         takeLog();
         run("坐标计算");
@@ -299,8 +311,9 @@ private:
     OwnConversion own;
     int client = 0;
     bool hasParameters = false;
-    bool plane = false;     // the client's coordinates, else latitudes
-    bool fitsPlane = false; // the parameters came from such, and need no meridian
+    bool othersWait = false; // points that he only looked at
+    bool plane = false;      // the client's coordinates, else latitudes
+    bool fitsPlane = false;  // the parameters came from such, and need no meridian
 };
 
 TEST(ClientWalk, NewPointsComeOutInTheirClientsCoordinates)
