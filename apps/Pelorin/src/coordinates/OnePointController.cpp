@@ -198,8 +198,10 @@ bool OnePointController::moveToPlane(ParameterPanel::Side side, int zone,
 
 void OnePointController::install(const PlaneFitParameters& tie, int zone)
 {
+    const JobData points = m_page.controlPointPage().jobData();
+    m_panel.jobs().noteResult(points, ParameterJobs::Fit);
     m_panel.adoptParameters(parametersOf(zone, tie));
-    m_panel.jobs().adoptFit(m_page.controlPointPage().jobData());
+    m_panel.jobs().adoptFit(points);
     m_panel.withholdParameters({});
     m_hasTie = true;
 
@@ -210,7 +212,8 @@ void OnePointController::install(const PlaneFitParameters& tie, int zone)
     m_panel.showResultText(
         QString("--- 一点一方向 ---\n旋转角: %1°\ndx: %2\ndy: %3\ndz: %4\n比例因子: 1.000000")
             .arg(angle, dx, dy, ToQString(shifts[2])));
-    m_log.appendLog(QString("一点一方向已自动重算：旋转角 %1°，dx %2，dy %3").arg(angle, dx, dy));
+    m_log.appendLog(QString("一点一方向已自动重算：旋转角 %1°，dx %2，dy %3").arg(angle, dx, dy) +
+                    m_panel.jobs().planeNote());
 }
 
 void OnePointController::withholdParameters()

@@ -242,6 +242,18 @@ TEST_F(NextClient, SevenParametersDontKeepTheLastMeridian)
     import("导入控制点对", pairs({.meridian = 117}));
     run("参数计算");
     EXPECT_EQ(meridian().text(), "117:00:00.00000E");
+    EXPECT_EQ(points().horizontalHeaderItem(6)->text(), "高程 H（大地高）");
+}
+
+TEST_F(NextClient, TheLastKindIsNamedForLatitudes)
+{
+    fit({.isPlane = true});
+    import("导入计算点", "P,31.8,117.2,40");
+    run("坐标计算");
+    EXPECT_THAT(takeLog(), HasSubstr("计算点像是经纬度，而源坐标类型是投影坐标"));
+    import("导入计算点", "P,31.8,12.2,40"); // a small site's own
+    run("坐标计算");
+    EXPECT_THAT(takeLog(), Not(HasSubstr("像是经纬度")));
 }
 
 TEST_F(NextClient, ThePlainProjectionStatesItsPlaneAndNamesWhatItTakesOver)
