@@ -290,6 +290,20 @@ TEST_F(NextClient, ThePlainProjectionStatesItsPlaneAndNamesWhatItTakesOver)
     EXPECT_THAT(project(own), AllOf(HasSubstr(plane), Not(HasSubstr(doubt))));
 }
 
+TEST_F(NextClient, WhereNoSetIsKeptNoneIsNamed)
+{
+    const QByteArray sites[] = {"P,25.1,102.9,1950", "Q,31.8,117.2,40"};
+    for (const char* model : {"四参", "标准2000"}) {
+        chooseModel(model);
+        for (const QByteArray& points : sites) {
+            import("导入计算点", points);
+            meridian().setText(points[0] == 'P' ? "102:00:00.00000E" : "117:00:00.00000E");
+            run("坐标计算");
+            EXPECT_FALSE(showsText(panel(), "沿用")) << model;
+        }
+    }
+}
+
 TEST_F(NextClient, ACorrectedPairBringsNoDoubt)
 {
     const Site site{.isPlane = true, .turn = 0.01};

@@ -16,7 +16,8 @@ using namespace JqAlgorithm;
 
 ParameterJobs::ParameterJobs(const ParameterPanel& panel, const Fields& fields)
     : m_panel(panel),
-      m_set(m_kept.add(fields.file, "转换参数", [file = fields.file] { return file->text(); })),
+      m_set(m_kept.add(fields.file, "转换参数",
+                       [this] { return m_panel.lastAdopted().set.IsUsable() ? "有" : ""; })),
       m_meridian(m_kept.add(fields.meridian, "中央子午线 %1")),
       m_height(m_kept.add(fields.height, "投影面高 %1 m")),
       m_model(m_kept.add(fields.model, "转换模型 %1"))
@@ -73,13 +74,16 @@ bool ParameterJobs::takesShownPlane() const
 
 QList<KeptValue*> ParameterJobs::usedValues() const
 {
+    const auto& set = m_panel.lastAdopted().set;
+    const bool isPlain = m_panel.method() == T47CalculationMethod::Standard2000;
+    const bool hasOwnSet = set.IsUsable() && set.model != ConversionModel::Cgcs2000 &&
+                           !m_set->isFree() && !m_set->isTakenOver(m_kept.data());
     QList<KeptValue*> used;
-    if (m_purpose == Conversion && m_panel.method() != T47CalculationMethod::Standard2000)
+    if (m_purpose == Conversion && !isPlain)
         used << m_set;
     // Who projects for one client after the other keeps the model for all. It is in doubt only for
     // data that have a set of their own.
-    else if (m_purpose == Conversion && !m_set->isFree() && !m_set->isTakenOver(m_kept.data()) &&
-             m_panel.lastAdopted().set.model != ConversionModel::Cgcs2000)
+    if (m_purpose == Conversion && isPlain && hasOwnSet)
         used << m_model;
     if (takesShownPlane())
         used << m_meridian << m_height;
