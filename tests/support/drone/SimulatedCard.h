@@ -37,6 +37,8 @@ struct CardHabits {
     int deletedFirst = 0, deletedAmid = 0, deletedLast = 0; // photos of each flight
     int copies = 0;                                         // of photos, made by a file manager
     int lostLines = 0, lostLastLines = 0;                   // of each MRK file
+    int lostShots = 0;      // of each flight, in the MRK file but not saved: the numbers run on
+    int clockError = 0;     // of the drone, seconds
     bool endsShort = false; // the second flight takes a few photos, of which only some amid go
 
     static CardHabits Random(std::mt19937& random)
@@ -68,10 +70,20 @@ struct CardHabits {
         habits.lostLastLines = chance(10) ? draw(1, 4) : 0;
         habits.endsShort = chance(25);
         habits.placeLag = chance(30) ? draw(1, 4) / 10. : 0;
+        habits.clockError = chance(30) ? draw(-300, 300) : 0;
+        if (habits.tellExactly() && !habits.endsShort && chance(70))
+            habits.lostShots = draw(1, 2);
         return habits;
     }
 
-    int lost() const { return lostLines + lostLastLines; }
+    /// Exposures, or photos beside them, that nothing can pair.
+    int lost() const { return lostLines + lostLastLines + 2 * lostShots; }
+    /// Only then can it be seen where a shot was lost.
+    bool tellExactly() const
+    {
+        return tellNeighboursByPlaces() && placeError < 0.1 && placeOffset == 0 && placeLag == 0 &&
+               (hasTimes || names == Timed);
+    }
     bool tellNeighboursByPlaces() const { return hasPlaces && !isHovering && !isSlow; }
     /// Numbers mislead when the camera began again with 1 before the first photo that is left, or
     /// when as many first photos are gone as last lines. Times can't always tell: pauses may come
@@ -136,7 +148,9 @@ public:
                 {nameOfFlight(i), habits.isOneFolder ? "all" : "F" + QString::number(i),
                  habits.isSameRoute && i > 1 ? laterAgain(flights.front().exposures) : fly(i)});
             takePhotos(i, number);
-            number = habits.countsOn ? number + int(flights.back().exposures.size()) : 1;
+            number = habits.countsOn
+                         ? number + int(flights.back().exposures.size()) - habits.lostShots
+                         : 1;
         }
         copySome();
     }
@@ -188,11 +202,11 @@ private:
     }
     int draw(int low, int high) { return low + int(m_random() % (high - low + 1)); }
 
-    static QString LocalTime(double second, const char* format)
+    QString localTime(double second, const char* format) const
     {
         constexpr int LeapSeconds = 18, Beijing = 8 * 3600;
         return QDateTime({2024, 4, 28}, QTime(0, 0))
-            .addSecs(qint64(std::floor(second)) - LeapSeconds + Beijing)
+            .addSecs(qint64(std::floor(second)) - LeapSeconds + Beijing + m_habits.clockError)
             .toString(format);
     }
 
@@ -202,7 +216,7 @@ private:
         switch (m_habits.names) {
         case CardHabits::Timed:
             return QString("DJI_%1_%2_Timestamp")
-                .arg(LocalTime(takeOff, "yyyyMMddHHmm"))
+                .arg(localTime(takeOff, "yyyyMMddHHmm"))
                 .arg(flight, 3, 10, QChar('0'));
         case CardHabits::ByFlight:
             return QString("100_%1_Timestamp").arg(flight, 4, 10, QChar('0'));
@@ -217,7 +231,7 @@ private:
         const QString suffix = m_habits.lenses > 1 ? QString("_") + "VT"[lens] : QString();
         switch (m_habits.names) {
         case CardHabits::Timed:
-            return "DJI_" + LocalTime(second, "yyyyMMddHHmmss") + '_' + digits + '_' + "VT"[lens];
+            return "DJI_" + localTime(second, "yyyyMMddHHmmss") + '_' + digits + '_' + "VT"[lens];
         case CardHabits::ByFlight:
             return QString("100_%1_").arg(flight, 4, 10, QChar('0')) + digits + suffix;
         default:
@@ -275,19 +289,23 @@ private:
         const auto& [name, folder, exposures] = flights.back();
         const int count = int(exposures.size());
         const auto lost = drawSome(m_habits.lostLines, count),
-                   amid = drawSome(m_habits.deletedAmid, count);
+                   amid = drawSome(m_habits.deletedAmid, count),
+                   unsaved = drawSome(m_habits.lostShots, count);
+        int number = firstNumber;
         for (int i = 0; i < count; ++i) {
             const Exposure& exposure = exposures[i];
             if (!lost.contains(i) && i < count - m_habits.lostLastLines)
                 m_mrk[name] += MrkLine(QByteArray::number(i + 1), exposure.second,
                                        exposure.latitude, exposure.longitude);
+            if (unsaved.contains(i))
+                continue;
+            const int own = (number++ - 1) % 9999 + 1;
             if (isDeleted(i, count, amid))
                 continue;
             const bool isSplit = m_habits.splitAfter > 0 && i >= m_habits.splitAfter;
             for (int lens = 0; lens < m_habits.lenses; ++lens)
                 addPhoto(folder + (isSplit ? "/more/" : "/") +
-                             nameOfPhoto(flight, (firstNumber + i - 1) % 9999 + 1,
-                                         exposure.second + 0.2, lens),
+                             nameOfPhoto(flight, own, exposure.second + 0.2, lens),
                          {exposure.second, contentOf(flights.back(), exposure.second)});
         }
     }
@@ -303,7 +321,7 @@ private:
                                      : QByteArray();
         const QByteArray time =
             m_habits.hasTimes
-                ? ExifSegment(LocalTime(second + 0.2, "yyyy:MM:dd HH:mm:ss").toLatin1())
+                ? ExifSegment(localTime(second + 0.2, "yyyy:MM:dd HH:mm:ss").toLatin1())
                 : QByteArray();
         return "\xFF\xD8" + time + XmpSegment(place + GimbalAttributes("M3E", 0, -90)) +
                "\xFF\xDA" + QByteArray::number(m_random()); // the picture

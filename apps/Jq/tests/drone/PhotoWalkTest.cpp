@@ -272,7 +272,7 @@ private:
             for (const auto& card : cards)
                 isFarOff |= hasPlace(row) && card->photos.contains(cell(row, 0)) &&
                             card->habits.hasPlaces && solutions[card.get()].northError > 100;
-        EXPECT_EQ(showsText(page, "张照片的位置可疑"), isFarOff && computed.readsAngles);
+        EXPECT_EQ(showsText(page, "张照片的位置可疑"), isFarOff);
         for (const auto& card : cards) {
             const CardHabits& habits = card->habits;
             if (!card->tellsByPlaces() ||

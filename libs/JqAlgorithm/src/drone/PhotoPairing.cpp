@@ -1,6 +1,6 @@
 #include "drone/PhotoPairing.h"
 
-#include "drone/PhotoShift.h"
+#include "drone/PhotoTrail.h"
 #include "gnss/GpsTime.h"
 #include "gnss/flights/CameraTrajectory.h"
 #include "text/TextColumns.h"
@@ -50,7 +50,7 @@ double TimeInName(std::string_view baseName)
 /// Those whose names begin as the MRK file's does: "100_0002_0001" with "100_0002_Timestamp".
 /// People put a place before that, mostly to tell them from others that begin so.
 std::vector<std::size_t> PhotosNamedAfter(std::string_view flightName,
-                                          std::span<const PhotoName> names)
+                                          std::span<const PhotoFile> names)
 {
     const auto stem = flightName.substr(0, flightName.rfind('_') + 1);
     std::vector<std::size_t> found, behindPlace;
@@ -66,36 +66,69 @@ std::vector<std::size_t> PhotosNamedAfter(std::string_view flightName,
     return found.empty() ? behindPlace : found;
 }
 
-std::vector<std::size_t> PhotosTakenDuring(std::span<const DjiMrkExposure> exposures,
-                                           double flightTime, std::span<const PhotoName> names)
+/// On the drone's clock.
+double TimeOf(const PhotoFile& photo)
 {
-    // The names tell the drone's local time; the MRK file's own shows how far that is from GPS.
-    constexpr double TimeZoneStep = 1800, Tolerance = 30;
+    const double named = TimeInName(photo.baseName);
+    return std::isnan(named) ? photo.record.takenAt : named;
+}
+
+/// How far the drone's clock is ahead, if it is right, by the time zone that an MRK file's name
+/// has.
+double ClockOfZone(std::span<const DjiMrkExposure> exposures, std::string_view flightName)
+{
+    constexpr double TimeZoneStep = 1800;
+    const double first = exposures.empty() ? NAN : Gnss::ExposureTime(exposures.front());
+    return std::round((TimeInName(flightName) - first) / TimeZoneStep) * TimeZoneStep;
+}
+
+std::vector<std::size_t> PhotosTakenDuring(std::span<const DjiMrkExposure> exposures, double clock,
+                                           std::span<const PhotoFile> photos)
+{
+    constexpr double Tolerance = 30;
     std::vector<std::size_t> during;
-    if (exposures.empty() || std::isnan(flightTime))
+    if (exposures.empty() || std::isnan(clock))
         return during;
     const auto [first, last] =
         std::ranges::minmax(exposures | std::views::transform(Gnss::ExposureTime));
-    const double zone = std::round((flightTime - first) / TimeZoneStep) * TimeZoneStep;
-    for (std::size_t i = 0; i < names.size(); ++i)
-        if (const double time = TimeInName(names[i].baseName) - zone;
+    for (std::size_t i = 0; i < photos.size(); ++i)
+        if (const double time = TimeOf(photos[i]) - clock;
             time >= first - Tolerance && time <= last + Tolerance)
             during.push_back(i);
     return during;
 }
 
+/// Photos that were all named anew, by the order in which they were taken; only while none is
+/// missing does that tell their numbers.
+std::vector<NumberedPhoto> CountedByTime(std::vector<NumberedPhoto> photos,
+                                         std::size_t exposureCount)
+{
+    if (photos.size() != exposureCount ||
+        std::ranges::any_of(photos, [](const auto& photo) { return std::isnan(photo.takenAt); }))
+        return {};
+    std::ranges::stable_sort(photos, {}, &NumberedPhoto::takenAt);
+    for (int number = 0; NumberedPhoto & photo : photos)
+        photo.number = ++number;
+    return photos;
+}
+
 /// In the order of their numbers. Pictures without one, such as an overview, belong to no exposure.
-std::vector<NumberedPhoto> Numbered(std::span<const PhotoName> names,
-                                    std::span<const std::size_t> chosen)
+std::vector<NumberedPhoto> Numbered(std::span<const PhotoFile> files,
+                                    std::span<const std::size_t> chosen, std::size_t exposureCount)
 {
     constexpr int Half = NumberedExposures::LastNumber / 2;
-    std::vector<NumberedPhoto> photos;
-    for (const std::size_t i : chosen)
-        if (const auto numbered = NumberedPhotoOf(PhotoIndexKey(names[i].baseName))) {
-            photos.push_back(*numbered);
-            photos.back().file = i;
-            photos.back().takenAt = TimeInName(names[i].baseName);
-        }
+    std::vector<NumberedPhoto> photos, others;
+    for (const std::size_t i : chosen) {
+        if (files[i].baseName.empty())
+            continue;
+        const auto numbered = NumberedPhotoOf(PhotoIndexKey(files[i].baseName));
+        auto& photo = (numbered ? photos : others).emplace_back(numbered.value_or(NumberedPhoto()));
+        photo.file = i;
+        photo.takenAt = TimeOf(files[i]);
+        photo.record = files[i].record;
+    }
+    if (photos.empty())
+        return CountedByTime(std::move(others), exposureCount);
     std::ranges::stable_sort(photos, {}, &NumberedPhoto::number);
     if (!photos.empty() && photos.back().number - photos.front().number > Half) {
         // The camera began again on the way.
@@ -121,37 +154,109 @@ std::string_view BeforeNumber(std::string_view baseName)
 /// Whether two photos of one number were taken at once; nothing when others must tell. Where no
 /// time in their names does, several lenses' photos lie in one folder, and of two with one name one
 /// must be a copy: a second flight's photos are renamed like copies when they come into the first
-/// one's folder. `havePlaces`: strangers have been told by the places in the photos.
-std::optional<bool> WereTakenAtOnce(const PhotoName& one, const PhotoName& other, bool havePlaces,
+/// one's folder.
+std::optional<bool> WereTakenAtOnce(const PhotoFile& one, const PhotoFile& other,
                                     const std::function<bool()>& isCopy)
 {
     constexpr double Simultaneous = 3;
-    const double apart = std::abs(TimeInName(one.baseName) - TimeInName(other.baseName));
+    const double apart = std::abs(TimeOf(one) - TimeOf(other));
     if (!std::isnan(apart))
         return apart <= Simultaneous;
     if (NameWithoutCopyMark(one.baseName) == NameWithoutCopyMark(other.baseName))
         return isCopy();
     if (one.folder != other.folder)
         return std::nullopt;
-    return havePlaces || BeforeNumber(one.baseName) == BeforeNumber(other.baseName) || isCopy();
+    return BeforeNumber(one.baseName) == BeforeNumber(other.baseName) || isCopy();
 }
 
 /// A copy in another folder belongs to the other lenses' photos by its original.
-bool AreOfOneExposure(const std::vector<std::size_t>& photos, std::span<const PhotoName> names,
-                      bool havePlaces, const IsCopy& isCopy)
+bool AreOfOneExposure(const std::vector<std::size_t>& photos, std::span<const PhotoFile> names,
+                      const IsCopy& isCopy)
 {
     std::vector<std::size_t> groups = photos; // of those that are known to belong together
     for (std::size_t i = 0; i < photos.size(); ++i)
         for (std::size_t k = 0; k < i; ++k) {
-            const auto atOnce =
-                WereTakenAtOnce(names[photos[k]], names[photos[i]], havePlaces,
-                                [&] { return !isCopy || isCopy(photos[k], photos[i]); });
+            const auto atOnce = WereTakenAtOnce(names[photos[k]], names[photos[i]], [&] {
+                return !isCopy || isCopy(photos[k], photos[i]);
+            });
             if (atOnce == false)
                 return false;
             if (atOnce == true)
                 std::ranges::replace(groups, std::size_t(groups[i]), std::size_t(groups[k]));
         }
     return std::ranges::count(groups, groups.front()) == std::ssize(groups);
+}
+
+/// Some tell the shift as well as all.
+std::vector<NumberedPhoto> SomeOf(const std::vector<NumberedPhoto>& photos)
+{
+    std::vector<NumberedPhoto> some;
+    for (std::size_t i = 0, step = photos.size() / 200 | 1; i < photos.size(); i += step)
+        some.push_back(photos[i]);
+    return some;
+}
+
+/// How many photos that aren't the flight's own lie at its exposures all the same: another flight's
+/// along the same way, whose numbers begin anew or go on.
+std::size_t CountRivals(const NumberedExposures& numbered, const PhotoTrail& trail,
+                        const std::vector<NumberedPhoto>& photos,
+                        const std::function<bool(const DjiMrkExposure*)>& isTaken)
+{
+    std::size_t rivals = 0;
+    std::vector<NumberedPhoto> others;
+    const auto add = [&](const NumberedPhoto& photo, const DjiMrkExposure* exposure) {
+        rivals += trail.IsNear(photo, exposure) && isTaken(exposure);
+    };
+    for (std::size_t i = 0; i < photos.size(); ++i)
+        if (!trail.OwnExposure(i)) {
+            others.push_back(photos[i]);
+            add(photos[i], trail.Exposure(i));
+        }
+    if (const auto next = numbered.FindShift(SomeOf(others), false))
+        for (const NumberedPhoto& photo : others)
+            if (std::isfinite(photo.record.latitude))
+                add(photo, numbered.Find(photo, *next));
+    return rivals;
+}
+
+/// The flight's own among these photos.
+std::optional<PhotoPairs> PairNumbered(const std::vector<NumberedPhoto>& photos,
+                                       std::span<const DjiMrkExposure> exposures,
+                                       std::span<const PhotoFile> files, const IsCopy& isCopy,
+                                       bool areItsOwn)
+{
+    const NumberedExposures numbered(exposures);
+    const auto shift = numbered.FindShift(SomeOf(photos), areItsOwn);
+    if (!shift)
+        return std::nullopt;
+    const PhotoTrail trail(numbered, photos, *shift);
+    PhotoPairs pairs{.clock = trail.Clock()};
+    std::vector<std::vector<std::size_t>> taken(exposures.size());
+    for (std::size_t i = 0; i < photos.size(); ++i)
+        if (const DjiMrkExposure* exposure = trail.OwnExposure(i))
+            taken[exposure - exposures.data()].push_back(i);
+        else
+            pairs.withoutExposure.push_back(photos[i].file);
+    const std::size_t rivals =
+        CountRivals(numbered, trail, photos, [&](const DjiMrkExposure* exposure) {
+            return !taken[exposure - exposures.data()].empty();
+        });
+    if (4 * rivals >= photos.size() - pairs.withoutExposure.size())
+        return std::nullopt; // either flight may have left more photos
+
+    for (const auto& some : taken) {
+        // Lenses and copies have one number; of two numbers one has no line of its own.
+        const auto nearest = std::ranges::min_element(some, {}, [&](std::size_t i) {
+            return DistanceFromOwnPlace(photos[i], trail.Exposure(i));
+        });
+        auto& paired = pairs.photos.emplace_back();
+        for (const std::size_t i : some)
+            (trail.Shift(i) == trail.Shift(*nearest) ? paired : pairs.withoutExposure)
+                .push_back(photos[i].file);
+        if (paired.size() > 1 && !AreOfOneExposure(paired, files, isCopy))
+            return std::nullopt;
+    }
+    return pairs;
 }
 
 } // namespace
@@ -177,65 +282,30 @@ std::string PhotoIndexKey(std::string_view baseName)
 }
 
 std::optional<PhotoPairs> PairPhotos(std::span<const DjiMrkExposure> exposures,
-                                     std::span<const PhotoName> names, std::string_view flightName,
-                                     const ReadPhoto& read, const IsCopy& isCopy, bool areItsOwn)
+                                     std::span<const PhotoFile> photos, std::string_view flightName,
+                                     const IsCopy& isCopy, bool areItsOwn)
 {
-    auto chosen = PhotosNamedAfter(flightName, names);
-    if (chosen.empty())
-        chosen = PhotosTakenDuring(exposures, TimeInName(flightName), names);
-    PhotoPairs pairs{.isFlightNamed = !chosen.empty()};
-    if (chosen.empty()) {
-        chosen.resize(names.size());
-        std::iota(chosen.begin(), chosen.end(), 0);
+    const auto pairAmong = [&](const std::vector<std::size_t>& chosen, bool isNamed) {
+        auto pairs = PairNumbered(Numbered(photos, chosen, exposures.size()), exposures, photos,
+                                  isCopy, areItsOwn || isNamed);
+        if (pairs && isNamed && 4 * pairs->withoutExposure.size() > 3 * chosen.size())
+            return std::optional<PhotoPairs>(); // they are another flight's
+        if (pairs)
+            pairs->isFlightNamed = isNamed;
+        return pairs;
+    };
+    if (const auto named = PhotosNamedAfter(flightName, photos); !named.empty())
+        return pairAmong(named, true);
+    // The drone's clock may be minutes off, which the first photos tell.
+    std::optional<PhotoPairs> pairs;
+    double clock = ClockOfZone(exposures, flightName);
+    for (int pass = 0; pass < 2 && std::isfinite(clock); ++pass) {
+        pairs = pairAmong(PhotosTakenDuring(exposures, clock, photos), true);
+        clock = pairs ? pairs->clock : NAN;
     }
-    std::vector<NumberedPhoto> photos = Numbered(names, chosen);
-
-    // Some are enough to tell photos from their neighbours. An odd step meets all that lie between.
-    const auto readEach = [&](std::size_t step) {
-        for (std::size_t i = 0; i < photos.size() && read; i += step) {
-            photos[i].record = read(photos[i].file);
-            if (std::isnan(photos[i].takenAt))
-                photos[i].takenAt = photos[i].record.takenAt;
-        }
-    };
-    readEach(photos.size() / 50 | 1);
-    const NumberedExposures numbered(exposures);
-    const auto shift = numbered.FindShift(photos, areItsOwn || pairs.isFlightNamed);
-    if (!shift)
-        return std::nullopt;
-
-    // Another flight's photos may have the same numbers.
-    const double clock = numbered.UsualClock(photos, *shift);
-    const auto isOfAnotherPlace = [&](const NumberedPhoto& photo) {
-        const DjiMrkExposure* exposure = numbered.Find(photo, *shift);
-        return exposure && DistanceFromOwnPlace(exposure->latitude, exposure->longitude,
-                                                photo.record) > MostDistanceFromOwnPlace;
-    };
-    const auto isOfAnotherTime = [&](const NumberedPhoto& photo) {
-        return std::abs(ClockBy(photo, numbered.Find(photo, *shift)) - clock) > MostClockError;
-    };
-    if (std::ranges::any_of(photos, isOfAnotherPlace) ||
-        std::ranges::any_of(photos, isOfAnotherTime))
-        readEach(1);
-    pairs.photos.resize(exposures.size());
-    std::vector<std::size_t> doubtful; // exposures
-    for (const NumberedPhoto& photo : photos) {
-        const DjiMrkExposure* exposure = numbered.Find(photo, *shift);
-        const bool isNear = exposure && !isOfAnotherPlace(photo),
-                   isOwn = isNear && !isOfAnotherTime(photo);
-        (isOwn ? pairs.photos[exposure - exposures.data()] : pairs.withoutExposure)
-            .push_back(photo.file);
-        if (isNear && !isOwn)
-            doubtful.push_back(exposure - exposures.data());
-    }
-    if (std::ranges::any_of(doubtful, [&](std::size_t i) { return !pairs.photos[i].empty(); }))
-        return std::nullopt; // either flight may have left more photos
-    const bool havePlaces = std::ranges::any_of(
-        photos, [](const NumberedPhoto& photo) { return std::isfinite(photo.record.latitude); });
-    for (const auto& taken : pairs.photos)
-        if (taken.size() > 1 && !AreOfOneExposure(taken, names, havePlaces, isCopy))
-            return std::nullopt;
-    return pairs;
+    std::vector<std::size_t> all(photos.size());
+    std::iota(all.begin(), all.end(), 0);
+    return pairs ? pairs : pairAmong(all, false);
 }
 
 } // namespace JqAlgorithm

@@ -17,9 +17,10 @@ std::string PhotoIndexKey(std::string_view baseName);
 /// "DJI_0007" for "DJI_0007 - 副本" and "DJI_0007 (2)".
 std::string_view NameWithoutCopyMark(std::string_view baseName);
 
-struct PhotoName {
-    std::string baseName;
+struct PhotoFile {
+    std::string baseName; ///< empty for one that isn't to be paired
     std::string folder;
+    JqDomain::DjiGimbalAngles record{}; ///< what the photo says itself
 };
 
 /// For each exposure its photos, of which several lenses and copies make more than one.
@@ -27,10 +28,9 @@ struct PhotoPairs {
     std::vector<std::vector<std::size_t>> photos;
     std::vector<std::size_t> withoutExposure; ///< numbered photos of this flight
     bool isFlightNamed = false;               ///< the photos' names tell that they are its own
+    double clock = NAN;                       ///< by how much the drone's was ahead of GPS
 };
 
-/// What the photo with this index says itself.
-using ReadPhoto = std::function<JqDomain::DjiGimbalAngles(std::size_t photo)>;
 /// Whether two photos are one picture.
 using IsCopy = std::function<bool(std::size_t one, std::size_t other)>;
 
@@ -40,8 +40,8 @@ using IsCopy = std::function<bool(std::size_t one, std::size_t other)>;
 /// The flight's name is that of its MRK file, without the suffix. `areItsOwn`: no other flight
 /// still seeks its photos among these.
 std::optional<PhotoPairs> PairPhotos(std::span<const JqDomain::DjiMrkExposure> exposures,
-                                     std::span<const PhotoName> photos,
-                                     std::string_view flightName = {}, const ReadPhoto& read = {},
-                                     const IsCopy& isCopy = {}, bool areItsOwn = true);
+                                     std::span<const PhotoFile> photos,
+                                     std::string_view flightName = {}, const IsCopy& isCopy = {},
+                                     bool areItsOwn = true);
 
 } // namespace JqAlgorithm

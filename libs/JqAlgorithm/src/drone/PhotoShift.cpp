@@ -6,6 +6,7 @@
 #include "text/TextColumns.h"
 
 #include <complex>
+#include <functional>
 #include <numeric>
 
 namespace JqAlgorithm {
@@ -29,65 +30,51 @@ std::complex<double> OffsetFromOwnPlace(double latitude, double longitude,
     return std::complex(latitude - photo.latitude, east) * MetresPerDegree;
 }
 
-/// Infinite from `Far` on.
-double DistanceWithinFar(const DjiMrkExposure& exposure, const NumberedPhoto& photo)
+/// How near the exposure is to where the photo says that it was taken, from 0 to 1.
+float Nearness(const DjiMrkExposure& exposure, const NumberedPhoto& photo)
 {
+    constexpr double Near = 3; // metres; all photos' own places may be off by that
     if (std::abs(exposure.latitude - photo.record.latitude) > Far / MetresPerDegree)
-        return INFINITY; // most are, and this is quick
+        return 0; // most are, and this is quick
     const double distance =
         DistanceFromOwnPlace(exposure.latitude, exposure.longitude, photo.record);
-    return distance < Far ? distance : INFINITY;
+    return distance < Far ? float(std::min(1., (Far - distance) / (Far - Near))) : 0;
 }
 
 /// How well the photos fit their exposures with one shift.
 struct Votes {
-    int shift = 0;
-    std::vector<float> fits; ///< from 0 to 1
-    float sum = 0;
-    float outside = 0; ///< photos before or after the flight
+    float fits = 0;    ///< up to 1 for each photo
+    float outside = 0; ///< photos that aren't the flight's
 
     void Add(std::optional<float> fit)
     {
-        fits.push_back(fit.value_or(0));
-        sum += fits.back();
+        fits += fit.value_or(0);
         outside += !fit;
     }
     /// The last lines may be lost, so a few photos outside hardly speak against a shift.
-    float Total() const { return sum + 0.7F * std::min(outside, 4.F); }
+    float Total() const { return fits + 0.7F * std::min(outside, 4.F); }
 };
 
-double MostFits(const std::vector<Votes>& votes)
+/// Keeps the shifts that have about this share of the best one's votes. When nearly no photo fits
+/// with any, the votes say nothing.
+void KeepBest(std::vector<int>& shifts, double share, double least,
+              const std::function<Votes(int shift)>& votesOf)
 {
-    return std::ranges::max_element(votes, {}, &Votes::sum)->sum;
-}
-
-const Votes& BestOf(const std::vector<Votes>& votes)
-{
-    return *std::ranges::max_element(votes, {}, &Votes::Total);
-}
-
-/// Whether many photos that are strangers with the best shift fit another. A few may come from a
-/// strip that was flown again.
-bool SpeakForTwo(const std::vector<Votes>& votes)
-{
-    const Votes& best = BestOf(votes);
-    return std::ranges::any_of(votes, [&](const Votes& other) {
-        int won = 0;
-        for (std::size_t i = 0; i < best.fits.size(); ++i)
-            won += other.fits[i] - best.fits[i] > 0.5;
-        return won > 3 && 4 * won >= best.sum;
-    });
-}
-
-/// The shifts that have about this share of the best one's votes.
-std::vector<int> BestShifts(const std::vector<Votes>& votes, double share)
-{
-    const double enough = BestOf(votes).Total() * share - 1;
-    std::vector<int> shifts;
-    for (const Votes& each : votes)
-        if (each.Total() > enough)
-            shifts.push_back(each.shift);
-    return shifts;
+    std::vector<float> totals;
+    float mostFits = 0;
+    for (const int shift : shifts) {
+        const Votes votes = votesOf(shift);
+        totals.push_back(votes.Total());
+        mostFits = std::max(mostFits, votes.fits);
+    }
+    if (mostFits < least)
+        return;
+    const double enough = std::ranges::max(totals) * share - 1;
+    std::vector<int> best;
+    for (std::size_t i = 0; i < shifts.size(); ++i)
+        if (totals[i] > enough)
+            best.push_back(shifts[i]);
+    shifts = best;
 }
 
 } // namespace
@@ -109,26 +96,6 @@ const DjiMrkExposure* NumberedExposures::Find(const NumberedPhoto& photo, int sh
 {
     const int number = photo.number - shift;
     return number >= 0 && number <= m_last ? m_slots[photo.lens * SlotsPerLens + number] : nullptr;
-}
-
-std::optional<float> NumberedExposures::Nearness(const NumberedPhoto& photo, int shift) const
-{
-    constexpr double Near = 3; // all photos' own places may be off by that
-    const DjiMrkExposure* exposure = Find(photo, shift);
-    if (!exposure) {
-        const int number = photo.number - shift;
-        return number > 0 && number < m_last ? std::optional(1.F) : std::nullopt;
-    }
-    const double distance = DistanceWithinFar(*exposure, photo);
-    return float(std::clamp((Far - distance) / (Far - Near), 0., 1.));
-}
-
-bool NumberedExposures::IsOnTheWay(const NumberedPhoto& photo) const
-{
-    const bool isPlaced = std::isfinite(photo.record.latitude);
-    return isPlaced && std::ranges::any_of(m_slots, [&](const DjiMrkExposure* exposure) {
-               return exposure && DistanceWithinFar(*exposure, photo) < Far;
-           });
 }
 
 double NumberedExposures::Scatter(const Photos& photos, int shift) const
@@ -153,20 +120,21 @@ double NumberedExposures::Scatter(const Photos& photos, int shift) const
 
 void NumberedExposures::NarrowByPlaces(std::vector<int>& shifts, const Photos& photos) const
 {
-    constexpr double Rough = 0.98; // of the best votes; places don't tell closer shifts apart
-    Photos placed;
-    std::ranges::copy_if(photos, std::back_inserter(placed),
-                         [this](const NumberedPhoto& photo) { return IsOnTheWay(photo); });
-    if (placed.empty())
-        return;
-    std::vector<Votes> votes;
-    for (const int shift : shifts) {
-        votes.push_back({shift});
-        for (const NumberedPhoto& photo : placed)
-            votes.back().Add(Nearness(photo, shift));
-    }
-    if (MostFits(votes) >= 1)
-        shifts = SpeakForTwo(votes) ? std::vector<int>() : BestShifts(votes, Rough);
+    constexpr double Share = 0.98; // places don't tell closer shifts apart
+    Photos placed;                 // on this flight's way
+    std::ranges::copy_if(photos, std::back_inserter(placed), [this](const NumberedPhoto& photo) {
+        return std::ranges::any_of(m_slots, [&](const DjiMrkExposure* exposure) {
+            return exposure && Nearness(*exposure, photo) > 0;
+        });
+    });
+    KeepBest(shifts, Share, 1, [&](int shift) {
+        Votes votes;
+        for (const NumberedPhoto& photo : placed) {
+            const DjiMrkExposure* exposure = Find(photo, shift);
+            votes.Add(exposure ? std::optional(Nearness(*exposure, photo)) : std::nullopt);
+        }
+        return votes;
+    });
 
     // On a slow flight, exact places still tell.
     double least = INFINITY;
@@ -187,16 +155,6 @@ std::vector<double> NumberedExposures::KnownClocks(const Photos& photos, int shi
     return clocks;
 }
 
-double NumberedExposures::UsualClock(const Photos& photos, int shift) const
-{
-    constexpr double Same = 3;
-    const std::vector<double> clocks = KnownClocks(photos, shift);
-    const double usual = MedianOf(clocks);
-    const auto agreeing =
-        std::ranges::count_if(clocks, [&](double clock) { return std::abs(clock - usual) < Same; });
-    return 2 * agreeing > std::ssize(clocks) ? usual : NAN;
-}
-
 void NumberedExposures::NarrowByTimes(std::vector<int>& shifts, const Photos& photos) const
 {
     constexpr double Same = 1.5;           // the photos leave out the fractions
@@ -209,21 +167,19 @@ void NumberedExposures::NarrowByTimes(std::vector<int>& shifts, const Photos& ph
     const std::size_t step = 1 + shifts.size() * timed.size() / Quick;
     for (std::size_t i = 0; i < timed.size(); i += step)
         some.push_back(timed[i]);
-    std::vector<Votes> votes;
-    for (const int shift : shifts) {
-        votes.push_back({shift});
+    KeepBest(shifts, 1, 0.5 * double(some.size()), [&](int shift) {
+        Votes votes;
         const double usual = MedianOf(KnownClocks(some, shift)); // even if it was set in flight
         double before = NAN;
         for (const NumberedPhoto& photo : some) {
             const double clock = ClockBy(photo, Find(photo, shift));
             const bool isOwn = std::abs(clock - usual) < MostClockError;
-            votes.back().Add(isOwn ? std::optional<float>(!(std::abs(clock - before) > Same))
-                                   : std::nullopt);
+            votes.Add(isOwn ? std::optional<float>(!(std::abs(clock - before) > Same))
+                            : std::nullopt);
             before = isOwn ? clock : before;
         }
-    }
-    if (MostFits(votes) >= 0.5 * double(timed.size() / step))
-        shifts = BestShifts(votes, 1);
+        return votes;
+    });
 }
 
 std::optional<int> NumberedExposures::FindShift(const Photos& photos, bool areItsOwn) const
@@ -264,6 +220,12 @@ double DistanceFromOwnPlace(double latitude, double longitude,
                             const JqDomain::DjiGimbalAngles& photo)
 {
     return std::abs(OffsetFromOwnPlace(latitude, longitude, photo));
+}
+
+double DistanceFromOwnPlace(const NumberedPhoto& photo, const DjiMrkExposure* exposure)
+{
+    return exposure ? DistanceFromOwnPlace(exposure->latitude, exposure->longitude, photo.record)
+                    : NAN;
 }
 
 } // namespace JqAlgorithm

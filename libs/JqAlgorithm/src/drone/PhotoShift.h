@@ -33,17 +33,10 @@ public:
 
     /// The shift of photos in the order of their numbers, where 10000 follows on 9999. Places tell
     /// it first, then times, then the numbers themselves if no other flight's photos may be among
-    /// them. Nothing when several shifts are left, or when the photos are of two flights along one
-    /// way.
+    /// them. Nothing when several shifts are left.
     std::optional<int> FindShift(const Photos& photos, bool areItsOwn) const;
 
-    /// What `ClockBy` gives for most of the photos; not a number when they disagree.
-    double UsualClock(const Photos& photos, int shift) const;
-
 private:
-    /// From 0 to 1; 1 also for a photo whose line is lost. Nothing outside the flight.
-    std::optional<float> Nearness(const NumberedPhoto& photo, int shift) const;
-    bool IsOnTheWay(const NumberedPhoto& photo) const;
     /// How much the photos' own places vary about their exposures, in square metres. What all are
     /// off doesn't count. Infinite for a few photos.
     double Scatter(const Photos& photos, int shift) const;
@@ -69,6 +62,7 @@ inline constexpr double MostClockError = 60;
 /// isn't known.
 double DistanceFromOwnPlace(double latitude, double longitude,
                             const JqDomain::DjiGimbalAngles& photo);
+double DistanceFromOwnPlace(const NumberedPhoto& photo, const JqDomain::DjiMrkExposure* exposure);
 /// Single-point positions of a fast drone included.
 inline constexpr double MostDistanceFromOwnPlace = 50;
 

@@ -1,4 +1,5 @@
 #include "drone/PhotoPairing.h"
+#include "gnss/flights/CameraTrajectory.h"
 
 #include <gtest/gtest.h>
 
@@ -38,11 +39,11 @@ std::vector<JqDomain::DjiMrkExposure> Exposures(const std::vector<std::string>& 
     return exposures;
 }
 
-std::vector<PhotoName> Named(const std::vector<std::string>& names)
+std::vector<PhotoFile> Named(const std::vector<std::string>& names)
 {
-    std::vector<PhotoName> photos;
+    std::vector<PhotoFile> photos;
     for (const auto& name : names)
-        photos.push_back({name, ""});
+        photos.push_back({name, "", {}});
     return photos;
 }
 
@@ -118,15 +119,15 @@ TEST(PairPhotos, TwoFlightsInOneFolderKeepTheirPhotos)
     }
 
     const auto isNoCopy = [](auto...) { return false; };
-    const PhotoName inFolders[] = {{"1", "F1"}, {"2", "F1"}, {"1", "F2"}};
-    EXPECT_FALSE(PairPhotos(exposures, inFolders, {}, {}, isNoCopy));
+    const PhotoFile inFolders[] = {{"1", "F1"}, {"2", "F1"}, {"1", "F2"}};
+    EXPECT_FALSE(PairPhotos(exposures, inFolders, {}, isNoCopy));
 
     // Another card's flight of the same name lies beside them, told by a place.
     const auto beside = [&](const std::string& place, std::string_view flight) {
         return PairPhotos(exposures,
                           Named({place + "100_0002_0001", "王庄_100_0002_0001",
                                  "王庄_100_0002_0002", place + "100_0002_0002"}),
-                          flight, {}, isNoCopy);
+                          flight, isNoCopy);
     };
     ASSERT_TRUE(beside("", "100_0002_Timestamp"));
     EXPECT_EQ(beside("", "100_0002_Timestamp")->photos,
@@ -140,7 +141,7 @@ TEST(PairPhotos, PhotosOfOneNameAreOnePictureOrOfTwoFlights)
     const auto exposures = Exposures({"1", "2"});
     const auto photos = Named({"DJI_0001", "DJI_0002", "DJI_0001 (2)"});
     const auto pair = [&](bool isCopy) {
-        return PairPhotos(exposures, photos, {}, {}, [&](auto...) { return isCopy; });
+        return PairPhotos(exposures, photos, {}, [&](auto...) { return isCopy; });
     };
     ASSERT_TRUE(pair(true));
     EXPECT_EQ(pair(true)->photos, (std::vector<std::vector<std::size_t>>{{0, 2}, {1}}));
@@ -149,10 +150,10 @@ TEST(PairPhotos, PhotosOfOneNameAreOnePictureOrOfTwoFlights)
 
 TEST(PairPhotos, APhotoThatWasPickedOutBelongsToTheOtherLensesPhotosToo)
 {
-    const PhotoName photos[] = {
+    const PhotoFile photos[] = {
         {"1_V", "F/best"}, {"1_T", "F"}, {"1_V", "F"}, {"2_T", "F"}, {"2_V", "F"}};
     const auto pair = [&](bool isCopy) {
-        return PairPhotos(Exposures({"1", "2"}), photos, {}, {}, [&](auto...) { return isCopy; });
+        return PairPhotos(Exposures({"1", "2"}), photos, {}, [&](auto...) { return isCopy; });
     };
     ASSERT_TRUE(pair(true));
     EXPECT_EQ(pair(true)->photos, (std::vector<std::vector<std::size_t>>{{0, 1, 2}, {3, 4}}));
@@ -185,14 +186,58 @@ TEST(PairPhotos, PlacesTellPhotosThatAreNumberedOn)
             exposures[i].latitude = 30 + double(i) * c.step * Metre;
             exposures[i].longitude = 114;
         }
-        const auto pairs = PairPhotos(exposures, Named(names), {}, [&](std::size_t photo) {
-            const std::size_t exposure = photo < Count ? photo : photo - c.again;
-            return JqDomain::DjiGimbalAngles{
-                .latitude = exposures[exposure].latitude + c.offset * Metre, .longitude = 114};
-        });
+        auto photos = Named(names);
+        for (std::size_t i = 0; i < photos.size(); ++i)
+            photos[i].record = {.latitude = exposures[i < Count ? i : i - c.again].latitude +
+                                            c.offset * Metre,
+                                .longitude = 114};
+        const auto pairs = PairPhotos(exposures, photos);
         ASSERT_EQ(pairs.has_value(), c.isPaired) << c.name;
         for (std::size_t i = 0; pairs && i < Count; ++i)
             EXPECT_EQ(pairs->photos[i], std::vector{i}) << c.name;
+    }
+}
+
+/// A straight flight in steps of 10 m and 2 s, as a drone with a clock five minutes off takes it.
+TEST(PairPhotos, PlaceAndTimeTellWhereAShotWasLost)
+{
+    constexpr int Count = 40, Event = 20;
+    const struct {
+        const char* name;
+        bool hasLine, hasPhoto; // of the event
+        std::size_t without;    // photos
+    } cases[] = {
+        {"an ordinary one", true, true, 0},
+        {"not saved", true, false, 0},
+        {"taken by hand, without a line", false, true, 1},
+        {"neither", false, false, 0},
+    };
+    for (const auto& c : cases) {
+        auto exposures = Exposures(std::vector<std::string>(Count));
+        std::vector<PhotoFile> photos;
+        std::vector<std::vector<std::size_t>> expected;
+        for (int i = 0; i < Count; ++i) {
+            exposures[i].latitude = 30 + i * 10 / 111320.;
+            exposures[i].longitude = 114;
+            const bool hasPhoto = i != Event || c.hasPhoto;
+            if (i != Event || c.hasLine)
+                expected.emplace_back(hasPhoto, photos.size());
+            if (hasPhoto)
+                photos.push_back(
+                    {"DJI_" + std::to_string(photos.size() + 1),
+                     "",
+                     {.latitude = exposures[i].latitude,
+                      .longitude = 114,
+                      .takenAt = std::floor(Gnss::ExposureTime(exposures[i]) + 8 * 3600 + 300)}});
+        }
+        if (!c.hasLine)
+            exposures.erase(exposures.begin() + Event);
+        for (std::size_t i = 0; i < exposures.size(); ++i)
+            exposures[i].serial = std::to_string(i + 1);
+        const auto pairs = PairPhotos(exposures, photos, "DJI_202405011000_001_Timestamp");
+        ASSERT_TRUE(pairs) << c.name;
+        EXPECT_EQ(pairs->photos, expected) << c.name;
+        EXPECT_EQ(pairs->withoutExposure.size(), c.without) << c.name;
     }
 }
 
@@ -211,10 +256,10 @@ TEST(PairPhotos, AFewPhotosOfASlowFlightGoByTheirNumbers)
         exposure.latitude = latitudeOf(exposure.serial);
         exposure.longitude = 114;
     }
-    const auto pairs = PairPhotos(exposures, Named(names), {}, [&](std::size_t photo) {
-        return JqDomain::DjiGimbalAngles{.latitude = latitudeOf(PhotoIndexKey(names[photo])),
-                                         .longitude = 114};
-    });
+    auto photos = Named(names);
+    for (PhotoFile& photo : photos)
+        photo.record = {.latitude = latitudeOf(PhotoIndexKey(photo.baseName)), .longitude = 114};
+    const auto pairs = PairPhotos(exposures, photos);
     ASSERT_TRUE(pairs);
     EXPECT_EQ(pairs->photos[0], std::vector<std::size_t>{0});
 }

@@ -88,7 +88,7 @@ struct [[nodiscard]] DjiPhotoCoordinateResult {
     bool success = false;
     bool canceled = false;
     DjiPhotoCounts counts{}; ///< photos without a position count as single
-    bool hasDoubts = false;  ///< besides the counts: sorties left out, photos in wrong places
+    bool hasDoubts = false;  ///< besides the counts: photos without a place or in a wrong one
     std::string message{};
 };
 

@@ -1,6 +1,7 @@
 #include "drone/FlightPhotos.h"
 
 #include "drone/XmpGimbalReader.h"
+#include "jobs/ParallelFor.h"
 
 #include <QFileInfo>
 #include <QHash>
@@ -24,23 +25,41 @@ struct Claims {
 };
 using ClaimedPhotos = QHash<QString, Claims>; // by path
 
+/// Each photo once, though several flights may lie in one folder.
+void ReadRecords(std::vector<FlightPhotos>& flights, const JqShared::CancelCallback& canceled)
+{
+    QHash<QString, std::size_t> places;
+    QStringList paths;
+    for (const FlightPhotos& flight : flights)
+        for (const QString& path : flight.paths)
+            if (!places.contains(path)) {
+                places[path] = paths.size();
+                paths << path;
+            }
+    std::vector<JqDomain::DjiGimbalAngles> records(paths.size());
+    JqShared::ParallelFor(paths.size(), JqShared::HardwareThreads(), [&](std::size_t i, unsigned) {
+        if (!JqShared::IsCanceled(canceled))
+            records[i] = JqIO::ReadXmpGimbalAngles(paths[i]);
+    });
+    for (FlightPhotos& flight : flights)
+        for (const QString& path : flight.paths)
+            flight.records.push_back(records[places[path]]);
+}
+
 /// Without the photos that other flights have.
 std::optional<JqAlgorithm::PhotoPairs> PairPhotosOf(const FlightPhotos& flight,
                                                     const ClaimedPhotos& others, bool areItsOwn,
                                                     const JqShared::CancelCallback& canceled)
 {
-    std::vector<JqAlgorithm::PhotoName> names;
-    for (const QString& path : flight.paths) {
-        const QFileInfo photo(path);
-        const QString name = others.contains(path) ? QString() : photo.completeBaseName();
-        names.push_back({name.toStdString(), photo.path().toStdString()});
+    std::vector<JqAlgorithm::PhotoFile> photos;
+    for (qsizetype i = 0; i < flight.paths.size(); ++i) {
+        const QFileInfo photo(flight.paths[i]);
+        const QString name =
+            others.contains(flight.paths[i]) ? QString() : photo.completeBaseName();
+        photos.push_back({name.toStdString(), photo.path().toStdString(), flight.records[i]});
     }
     return JqAlgorithm::PairPhotos(
-        flight.exposures, names, QFileInfo(flight.mrkPath).completeBaseName().toStdString(),
-        [&](std::size_t photo) {
-            return JqShared::IsCanceled(canceled) ? JqDomain::DjiGimbalAngles()
-                                                  : JqIO::ReadXmpGimbalAngles(flight.paths[photo]);
-        },
+        flight.exposures, photos, QFileInfo(flight.mrkPath).completeBaseName().toStdString(),
         [&](std::size_t one, std::size_t other) {
             return JqShared::IsCanceled(canceled) ||
                    AreSamePicture(flight.paths[one], flight.paths[other]);
@@ -70,9 +89,26 @@ ClaimedPhotos ClaimsOf(const std::vector<FlightPhotos>& flights)
 
 } // namespace
 
+std::string AdviceOnSecondFolder(const JqAlgorithm::PhotoPairs& pairs)
+{
+    constexpr int PhotosOfFolder = 999, Missed = 20; // shots without a photo, deleted photos
+    const auto last = std::ranges::find_if(pairs.photos.rbegin(), pairs.photos.rend(),
+                                           [](const auto& taken) { return !taken.empty(); });
+    const int found = int(pairs.photos.rend() - last), all = int(pairs.photos.size());
+    if (found == all || std::abs(found - PhotosOfFolder) > Missed)
+        return {};
+    return QString(
+               "最后 %1 次曝光没有照片：相机在一个文件夹里只存 %2 张，其余的在存储卡的下一个文件夹里。"
+               "请把它们复制到该架次的照片文件夹，再计算一次")
+        .arg(all - found)
+        .arg(PhotosOfFolder)
+        .toStdString();
+}
+
 void PairPhotosOfFlights(std::vector<FlightPhotos>& flights,
                          const JqShared::CancelCallback& canceled)
 {
+    ReadRecords(flights, canceled);
     const auto pairTheRest = [&] {
         const ClaimedPhotos others = ClaimsOf(flights);
         std::vector<QStringList> sought;
@@ -103,7 +139,10 @@ void PairPhotosOfFlights(std::vector<FlightPhotos>& flights,
     for (FlightPhotos& flight : flights)
         if (flight.pairs)
             std::erase_if(flight.pairs->withoutExposure, [&](std::size_t photo) {
-                return claims.contains(flight.paths[photo]); // it's another flight's
+                const QString& path = flight.paths[photo];
+                const bool isKnown = claims.contains(path); // another flight's, or named there
+                claims[path];
+                return isKnown;
             });
 }
 

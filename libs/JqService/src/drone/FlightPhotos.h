@@ -10,16 +10,22 @@ namespace JqService {
 struct FlightPhotos {
     QString mrkPath;
     std::span<const JqDomain::DjiMrkExposure> exposures;
-    QStringList paths;                              ///< of all photos that may be the flight's
-    std::optional<JqAlgorithm::PhotoPairs> pairs{}; ///< nothing when they can't be told apart
+    QStringList paths;                                ///< of all photos that may be the flight's
+    std::vector<JqDomain::DjiGimbalAngles> records{}; ///< what each photo says itself
+    std::optional<JqAlgorithm::PhotoPairs> pairs{};   ///< nothing when they can't be told apart
 };
 
 inline constexpr char UnpairedPhotosText[] =
     "照片的位置、拍摄时间和序号都不能确定照片属于哪次曝光，已跳过该架次。"
     "请从存储卡重新复制该架次的全部照片，单独放在一个文件夹里，不要改名，再计算一次";
 
-/// Finds each flight's own photos. One that two flights would take goes to the one that its name
-/// belongs to, or to none. Canceled, it ends at once, and its pairs are worth nothing.
+/// What to do when the last photos are missing because the camera began a second folder; else
+/// empty.
+std::string AdviceOnSecondFolder(const JqAlgorithm::PhotoPairs& pairs);
+
+/// Reads the photos' heads and finds each flight's own. One that two flights would take goes to the
+/// one that its name belongs to, or to none. Canceled, it ends at once, and its pairs are worth
+/// nothing.
 void PairPhotosOfFlights(std::vector<FlightPhotos>& flights,
                          const JqShared::CancelCallback& canceled);
 

@@ -3,7 +3,6 @@
 #include "app/ProgramFolders.h"
 #include "coordinates/HeightPlan.h"
 #include "drone/GimbalRotation.h"
-#include "drone/XmpGimbalReader.h"
 #include "files/FolderListing.h"
 #include "text/NumberText.h"
 
@@ -128,7 +127,7 @@ void PhotoPositionRun::ComputeSortie(const Sortie& sortie, const FlightPhotos& p
         for (const std::size_t photo : taken) {
             ++photoCount;
             const QString& path = photos.paths[photo];
-            if (const auto row = ComputeRow(sortie, path, point)) {
+            if (const auto row = ComputeRow(sortie, path, photos.records[photo], point)) {
                 Count(row->solution, positioned);
                 AddRow(*row);
             } else {
@@ -140,6 +139,11 @@ void PhotoPositionRun::ComputeSortie(const Sortie& sortie, const FlightPhotos& p
     for (const std::size_t photo : photos.pairs->withoutExposure)
         m_report.Error("错误：照片未找到序号和位置都相符的MRK记录→%1",
                        ShownPath(photos.paths[photo]));
+    m_photosWithoutExposure += int(photos.pairs->withoutExposure.size());
+    if (const std::string advice = AdviceOnSecondFolder(*photos.pairs); !advice.empty()) {
+        m_report.Error("错误：%1→%2", advice, mrkName);
+        ++m_incompleteSorties;
+    }
     ReportMisplaced(mrkName);
     ReportProgress();
     m_report.Log(positioned.NeedsAttention(), "照片数:%1 浮动解:%2 单点解:%3 → %4", photoCount,
@@ -186,16 +190,17 @@ bool PhotoPositionRun::CheckPhotos(const Sortie& sortie, const FlightPhotos& pho
 
 std::optional<DjiPhotoResultRow>
 PhotoPositionRun::ComputeRow(const Sortie& sortie, const QString& photo,
+                             const DjiGimbalAngles& record,
                              const std::optional<JqAlgorithm::ExposurePoint>& point)
 {
     DjiGimbalAngles angles;
     if (m_request.readGimbalAngles) {
-        angles = JqIO::ReadXmpGimbalAngles(photo);
-        if (!angles.valid) {
+        if (!record.valid) {
             m_report.Error("错误：照片读取错误→%1", ShownPath(photo));
             ++m_photosWithoutAngles;
             return std::nullopt;
         }
+        angles = record;
         const std::string name = QFileInfo(photo).completeBaseName().toStdString();
         JqAlgorithm::ApplyDualLensYawOffset(JqAlgorithm::PhotoIndexKey(name), angles);
     }
@@ -204,7 +209,7 @@ PhotoPositionRun::ComputeRow(const Sortie& sortie, const QString& photo,
         return std::nullopt;
     }
     if (const double distance =
-            JqAlgorithm::DistanceFromOwnPlace(point->geodetic.x, point->geodetic.y, angles);
+            JqAlgorithm::DistanceFromOwnPlace(point->geodetic.x, point->geodetic.y, record);
         distance > JqAlgorithm::MostDistanceFromOwnPlace) {
         ++m_misplaced;
         m_farthest = std::max(m_farthest, distance);
@@ -268,14 +273,18 @@ DjiPhotoCoordinateResult PhotoPositionRun::Finish()
     std::string message =
         m_report.Text("全部计算完成：照片总数 %1，固定解 %2，浮动解 %3，单点解 %4", m_totalPhotos,
                       m_counts.fixCount, m_counts.floatCount, m_counts.singleCount);
-    if (m_skippedSorties > 0)
-        message += m_report.Text("；%1 个架次没有结果，原因见日志", m_skippedSorties);
-    if (m_allMisplaced > 0)
-        message += m_report.Text("；%1 张照片的位置可疑，原因见日志", m_allMisplaced);
-    return {.success = true,
-            .counts = m_counts,
-            .hasDoubts = m_skippedSorties + m_allMisplaced > 0,
-            .message = std::move(message)};
+    bool hasDoubts = false;
+    const auto add = [&](int count, const char* what) {
+        if (count > 0)
+            message += m_report.Text(what, count);
+        hasDoubts |= count > 0;
+    };
+    add(m_skippedSorties, "；%1 个架次没有结果，原因见日志");
+    add(m_incompleteSorties, "；%1 个架次的照片不全，原因见日志");
+    add(m_photosWithoutExposure, "；%1 张照片没有位置，原因见日志");
+    add(m_allMisplaced, "；%1 张照片的位置可疑，原因见日志");
+    return {
+        .success = true, .counts = m_counts, .hasDoubts = hasDoubts, .message = std::move(message)};
 }
 
 } // namespace JqService

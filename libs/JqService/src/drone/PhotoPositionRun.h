@@ -26,7 +26,7 @@ private:
     void ComputeSortie(const Sortie& sortie, const FlightPhotos& photos);
     bool CheckPhotos(const Sortie& sortie, const FlightPhotos& photos) const;
     std::optional<JqDomain::DjiPhotoResultRow>
-    ComputeRow(const Sortie& sortie, const QString& photo,
+    ComputeRow(const Sortie& sortie, const QString& photo, const JqDomain::DjiGimbalAngles& record,
                const std::optional<JqAlgorithm::ExposurePoint>& point);
     JqDomain::UCoordinatePoint transformExposurePoint(const JqDomain::UCoordinatePoint& geodetic,
                                                       const Sortie& sortie,
@@ -44,6 +44,8 @@ private:
     std::size_t m_sortieCount = 0;
     std::size_t m_sortieNumber = 0; // of the current one, from 1
     int m_skippedSorties = 0;
+    int m_incompleteSorties = 0;
+    int m_photosWithoutExposure = 0;
     int m_misplaced = 0; // in the current sortie
     double m_farthest = 0;
     int m_allMisplaced = 0;

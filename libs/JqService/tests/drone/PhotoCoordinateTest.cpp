@@ -157,13 +157,24 @@ TEST_F(PhotoCoordinates, ThePhotosOwnPlacesShowMistakes)
     takenAt(3, 0, 0); // without satellites
     takenAt(4, 30.5, 114.251);
     EXPECT_EQ(run().message, "全部计算完成：照片总数 4，固定解 3，浮动解 0，单点解 0；"
-                             "1 张照片的位置可疑，原因见日志");
+                             "1 张照片没有位置，原因见日志；1 张照片的位置可疑，原因见日志");
     EXPECT_THAT(errors,
                 ElementsAre("错误：第1架次照片数与MRK不匹配(mrk个数:4 照片数:4)→x.MRK",
                             "错误：MRK标识未找到对应照片→4",
                             "错误：照片未找到序号和位置都相符的MRK记录→" + photoName("F1", 4),
                             "错误：1 张照片的计算位置远离照片自带的位置，最远 96 米，"
                             "请核实照片编号、轨迹和基站坐标→x.MRK"));
+}
+
+TEST_F(PhotoCoordinates, WhatACameraPutIntoASecondFolderIsAskedFor)
+{
+    addFlight("F1", 1001);
+    for (const int number : {1000, 1001})
+        QFile::remove(job.path(photoName("F1", number)));
+    const auto result = run();
+    EXPECT_TRUE(result.hasDoubts);
+    EXPECT_THAT(result.message, testing::EndsWith("；1 个架次的照片不全，原因见日志"));
+    EXPECT_THAT(errors.last().toStdString(), testing::StartsWith("错误：最后 2 次曝光没有照片"));
 }
 
 TEST_F(PhotoCoordinates, EachLensGetsItsOwnPhotoAndYaw)

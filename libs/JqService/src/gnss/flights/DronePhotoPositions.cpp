@@ -5,7 +5,6 @@
 #include "coordinates/TargetPlaneTransform.h"
 #include "drone/FlightPhotos.h"
 #include "drone/GimbalRotation.h"
-#include "drone/XmpGimbalReader.h"
 #include "gnss/LocalFrame.h"
 #include "gnss/baselines/BaselineTasks.h"
 #include "gnss/baselines/PpkTrajectories.h"
@@ -28,16 +27,19 @@ using JqDomain::DjiMrkReadResult;
 
 namespace {
 
-/// The original among its copies. Empty for the photos of several lenses.
-QString OnlyPhoto(const QStringList& paths)
+/// The original among its copies. Nothing for the photos of several lenses.
+std::optional<std::size_t> OnlyPhoto(const FlightPhotos& flight,
+                                     const std::vector<std::size_t>& taken)
 {
-    const auto nameOf = [](const QString& path) {
-        const std::string name = QFileInfo(path).completeBaseName().toStdString();
+    const auto nameOf = [&](std::size_t photo) {
+        const std::string name = QFileInfo(flight.paths[photo]).completeBaseName().toStdString();
         return std::string(JqAlgorithm::NameWithoutCopyMark(name));
     };
-    const QString original = *std::ranges::min_element(paths, {}, &QString::size);
-    return std::ranges::count(paths, nameOf(original), nameOf) == paths.size() ? original
-                                                                               : QString();
+    const std::size_t original = *std::ranges::min_element(
+        taken, {}, [&](std::size_t photo) { return flight.paths[photo].size(); });
+    return std::ranges::count(taken, nameOf(original), nameOf) == std::ssize(taken)
+               ? std::optional(original)
+               : std::nullopt;
 }
 
 void TakePose(DronePhoto& photo, JqDomain::DjiGimbalAngles angles)
@@ -168,10 +170,7 @@ private:
             StopIfCanceled();
             const CameraFix camera = Locate(mrk.exposures[i], trajectories);
             uncovered += camera.fault != nullptr;
-            QStringList taken;
-            for (const std::size_t photo : photos.pairs->photos[i])
-                taken << photos.paths[photo];
-            misplaced += ComputePhoto(computed.photos[i], taken, camera) >
+            misplaced += ComputePhoto(computed.photos[i], photos, photos.pairs->photos[i], camera) >
                          JqAlgorithm::MostDistanceFromOwnPlace;
             Count(computed.photos[i]);
         }
@@ -185,7 +184,9 @@ private:
         addCount(uncovered, " 个曝光点没有轨迹数据");
         addCount(photos.pairs->withoutExposure.size(), " 张照片没有对应的曝光记录");
         addCount(misplaced, " 张照片的计算位置远离照片自带的位置，请核实轨迹和基站坐标");
-        if (misplaced > 0)
+        const std::string advice = AdviceOnSecondFolder(*photos.pairs);
+        flight.message += advice.empty() ? "" : "。" + advice;
+        if (misplaced > 0 || !advice.empty() || !photos.pairs->withoutExposure.empty())
             Report("计算照片", flight.mrkPath + "：" + flight.message, Level::Warning);
         return Level::Information;
     }
@@ -231,15 +232,16 @@ private:
     }
 
     /// Returns how far that is from where the photo says that it was taken.
-    double ComputePhoto(DronePhoto& photo, const QStringList& taken, const CameraFix& camera) const
+    double ComputePhoto(DronePhoto& photo, const FlightPhotos& flight,
+                        const std::vector<std::size_t>& taken, const CameraFix& camera) const
     {
-        const QString path = taken.isEmpty() ? QString() : OnlyPhoto(taken);
-        if (path.isEmpty()) {
-            photo.message = taken.isEmpty() ? "照片缺失" : "照片序号重复";
+        const auto only = taken.empty() ? std::nullopt : OnlyPhoto(flight, taken);
+        if (!only) {
+            photo.message = taken.empty() ? "照片缺失" : "照片序号重复";
             return 0;
         }
-        photo.path = path.toStdString();
-        const auto record = JqIO::ReadXmpGimbalAngles(path);
+        photo.path = flight.paths[*only].toStdString();
+        const auto& record = flight.records[*only];
         TakePose(photo, record);
 
         photo.message = camera.fault ? camera.fault : SolutionText(camera.status);
