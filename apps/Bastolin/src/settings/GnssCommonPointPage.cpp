@@ -4,6 +4,7 @@
 #include "coordinates/LegacyT47ParameterAlgorithm.h"
 #include "coordinates/MeridianOfEasting.h"
 #include "coordinates/PointTables.h"
+#include "coordinates/TableLayout.h"
 #include "forms/Choosers.h"
 #include "forms/Layouts.h"
 #include "forms/Questions.h"
@@ -239,7 +240,7 @@ void GnssCommonPointPage::warnOfOtherPlane(double centralMeridian)
             rows.emplace_back(point.begin(), point.end());
     }
     for (const auto& [side, column] : {std::pair("源", 1), std::pair("目标", 4)}) {
-        if (JqAlgorithm::LookSwapped(rows, column, CoordinateKind::Plane))
+        if (JqAlgorithm::HasEastFirst(rows, column))
             emit failed(
                 QString("%1坐标的 X、Y 两列可能颠倒：应先北、后东。请核对共同点。").arg(side));
     }

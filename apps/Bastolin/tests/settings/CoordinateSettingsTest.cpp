@@ -387,9 +387,14 @@ TEST_F(CoordinateSettings, TwoPointsWithTheirEastColumnFirstAreNoticed)
 {
     openWith(MakeGaussProjectionSettings(114, 0));
     edit([&](QDialog& dialog) {
-        answers.choose(folder.write("points.csv", "A,3370000,520000,50,519800,3370100,55\n"
-                                                  "B,3372000,520000,60,519800,3372100,65\n"));
+        answers.choose(folder.write("points.csv", "A,3370000,520000,50,1,2,55\n"
+                                                  "B,3372000,520000,60,1,2,65\n"));
         press(dialog, "导入…");
+        auto* table = points(dialog).model();
+        for (const int row : {0, 1}) {
+            table->setData(table->index(row, Table::TargetNorth), "519800");
+            table->setData(table->index(row, Table::TargetEast), row ? "3372100" : "3370100");
+        }
         press(dialog, "计算参数");
         EXPECT_EQ(columnTexts(points(dialog), Table::PlaneResidual), QStringList(2, "0.0000"));
         EXPECT_THAT(error(dialog), HasSubstr("目标坐标的 X、Y 两列可能颠倒"));

@@ -330,24 +330,23 @@ TEST_F(Parameters, ThePointsOfTheNextSiteAreConvertedByTheLastOnesFitOnlyWhenAsk
     }
 }
 
-TEST_F(Parameters, ColumnsInTheWrongOrderAreNoticed)
+TEST_F(Parameters, ImportedColumnsComeNorthFirst)
 {
     const struct {
-        const char *kind, *point;
-        bool swapped;
+        const char *kind, *point, *north;
     } cases[] = {
-        {"投影坐标", "520000,3520000,5", true},  {"投影坐标", "39520000,3520000,5", true},
-        {"投影坐标", "3520000,39520000", false}, {"投影坐标", "1000,2000", false},
-        {"大地坐标", "87.6,43.8,900", true},     {"大地坐标", "43.8,87.6,900", false},
+        {"投影坐标", "520000,3520000,5", "3520000.0000"},
+        {"投影坐标", "39520000,3520000,5", "3520000.0000"},
+        {"投影坐标", "3520000,39520000,5", "3520000.0000"},
+        {"投影坐标", "1000,2000,5", "1000.0000"},
+        {"大地坐标", "87.612345,43.812345,900", "43.812345"},
+        {"大地坐标", "43.812345,87.612345,900", "43.812345"},
     };
-    for (const auto& [kind, point, swapped] : cases) {
+    for (const auto& [kind, point, north] : cases) {
         SCOPED_TRACE(point);
         chooseKinds(kind, kind);
-        const QByteArray cells = QByteArray(point) + (QByteArray(point).count(',') < 2 ? ",0" : "");
-        const auto seen = answers.boxes().size();
-        import("导入计算点", "A," + cells);
-        import("导入控制点对", "A," + cells + "," + cells);
-        EXPECT_EQ(answers.boxes().size(), seen + (swapped ? 3 : 0));
+        import("导入计算点", QByteArray("A,") + point);
+        EXPECT_EQ(points().text(0, 1), north);
     }
 }
 

@@ -3,27 +3,15 @@
 #include "app/LastDirectory.h"
 #include "coordinates/CoordinateTransformWorkflow.h"
 #include "coordinates/PointTables.h"
+#include "coordinates/TableLayout.h"
 #include "forms/WaitCursor.h"
 
 #include <algorithm>
-#include <span>
 
 namespace Terrolan {
 
 using namespace JqDomain;
 using namespace RoVuzizUi;
-
-namespace {
-
-/// A site's own small numbers look like latitudes, too; only a caption tells.
-bool NameLatitudes(std::span<const TextRow> captions)
-{
-    return std::ranges::any_of(captions, [](const TextRow& row) {
-        return row.size() > 1 && row[1].find("纬度") != row[1].npos;
-    });
-}
-
-} // namespace
 
 std::optional<TextRows> ReadChosenTable(const CoordinateContext& context, const Chooser& chooser,
                                         const QString& resultKey)
@@ -47,13 +35,12 @@ void ImportPoints(const CoordinateContext& context, const Chooser& chooser,
     if (!rows)
         return;
     const WaitCursor busy;
-    const auto captions = std::span(*rows).first(JqAlgorithm::CountCaptionRows(*rows));
-    if (NameLatitudes(captions))
-        JqAlgorithm::PreferPlaneColumns(*rows);
-    if (NameLatitudes(captions))
+    JqAlgorithm::PreferPlaneColumns(*rows);
+    if (JqAlgorithm::HoldsDegrees(*rows))
         return context.log.appendError(
             "文件里是经纬度，这里需要平面坐标：请先在“文件坐标转换”页转换并保存");
-    rows->erase(rows->begin(), rows->begin() + long(captions.size()));
+    rows->erase(rows->begin(), rows->begin() + long(JqAlgorithm::CountCaptionRows(*rows)));
+    std::erase_if(*rows, [](const TextRow& row) { return !JqAlgorithm::HoldsPoint(row); });
     const auto skipped =
         std::erase_if(*rows, [&](const TextRow& row) { return row.size() < fewestCells; });
     if (rows->empty())

@@ -3,12 +3,14 @@
 #include "Errors.h"
 #include "coordinates/CoordinateCells.h"
 #include "coordinates/T47Transformer.h"
+#include "coordinates/TableLayout.h"
 #include "jobs/ParallelFor.h"
 #include "text/AngleText.h"
 #include "text/NumberText.h"
 #include "text/TextColumns.h"
 
 #include <algorithm>
+#include <atomic>
 #include <mutex>
 #include <ranges>
 
@@ -57,42 +59,22 @@ void TidyLengths(std::string* cells, const UCoordinatePoint& point, CoordinateKi
         WritePoint(cells, point, kind, {});
 }
 
-/// Notes such as "中央子午线, 117" have a name and a first value, too.
-bool HasSecondValue(const TextRow& row)
-{
-    return std::ranges::any_of(row | std::views::drop(2), [](const std::string& cell) {
-        return ReadAngleCell(cell).has_value();
-    });
-}
-
-bool CountsRows(std::string_view caption)
-{
-    return caption == "序" || caption == "No." || caption == "NO." ||
-           ((caption.starts_with("序") || caption.starts_with("编")) && caption.ends_with("号"));
-}
-
-bool NamesPoints(std::string_view caption)
-{
-    constexpr std::array words{"号", "名", "点", "NAME"};
-    const std::string text = AsciiUpper(caption);
-    return text.ends_with("ID") || std::ranges::any_of(words, [&](std::string_view word) {
-               return text.find(word) != text.npos;
-           });
-}
-
 /// Keeps the named rows that `accept`, which may change them, answers true for.
 template <class Accept>
 SelectedRows SelectRows(TextRows rows, Accept accept)
 {
-    const std::size_t captions = CountCaptionRows(rows);
+    rows.erase(rows.begin(), rows.begin() + long(CountCaptionRows(rows)));
+    std::atomic<std::size_t> skipped = 0;
     ParallelForBlocks(rows.size(), [&](std::size_t first, std::size_t end) {
         for (auto& row : std::span(rows).subspan(first, end - first)) {
-            if (row.empty() || IsNamelessCell(row[0]) || !accept(row))
+            if (row.empty() || IsNamelessCell(row[0]) || !accept(row)) {
+                skipped += HoldsPoint(row);
                 row.clear();
+            }
         }
     });
-    const std::size_t dropped = std::erase(rows, TextRow());
-    return {std::move(rows), dropped - captions};
+    std::erase(rows, TextRow());
+    return {std::move(rows), skipped};
 }
 
 class RowConverter {
@@ -185,45 +167,10 @@ std::string UnreadableValueMessage(CoordinateKind kind, int value)
     return "请输入有效的 " + CoordinateColumnHeaders(kind).at(value);
 }
 
-bool LookSwapped(const TextRows& rows, std::size_t firstColumn, CoordinateKind kind)
-{
-    constexpr double HighestLatitude = 60; // and no longitude is as low
-    constexpr double LargestEasting = 1.2e6, LowestNorthing = 1.5e6;
-    return !rows.empty() && std::ranges::all_of(rows, [&](const TextRow& row) {
-        const auto [first, second, height] =
-            ReadPoint(row, firstColumn, {.kind = kind, .heightOptional = true}).point;
-        if (kind == CoordinateKind::Geodetic)
-            return first > HighestLatitude && second > 0 && second < HighestLatitude;
-        return kind == CoordinateKind::Plane && second > LowestNorthing &&
-               ZoneNumber(second) == 0 &&
-               (ZoneNumber(first) != 0 || std::abs(first) < LargestEasting);
-    });
-}
-
-std::size_t CountCaptionRows(const TextRows& rows)
-{
-    return std::ranges::find_if(rows, HasSecondValue) - rows.begin();
-}
-
-void DropRunningNumbers(TextRows& rows)
-{
-    const auto header = std::ranges::find_if(rows, [](const TextRow& row) {
-        return row.size() > 1 && CountsRows(row[0]) && NamesPoints(row[1]);
-    });
-    const std::ranges::subrange table(header, rows.end());
-    for (TextRow& row : table)
-        if (row.size() > 1) // else a note between the points or below them
-            row.erase(row.begin());
-    const auto unfilled = std::ranges::remove_if(
-        table, [](const TextRow& row) { return std::ranges::all_of(row, &std::string::empty); });
-    rows.erase(unfilled.begin(), unfilled.end());
-}
-
 void PreferPlaneColumns(TextRows& rows)
 {
     constexpr std::size_t Geodetic = 1, Plane = 4;
-    if (DetectTableCoordinateKind(rows, Geodetic) != CoordinateKind::Geodetic ||
-        DetectTableCoordinateKind(rows, Plane) != CoordinateKind::Plane)
+    if (!HoldsDegrees(rows) || DetectTableCoordinateKind(rows, Plane) != CoordinateKind::Plane)
         return;
     for (TextRow& row : rows)
         row.erase(row.begin() + Geodetic, row.begin() + std::min(row.size(), Plane));

@@ -20,18 +20,6 @@ PointReading ReadPoint(const JqDomain::TextRow& row, std::size_t firstColumn,
 /// Asks the user for a valid value, by its caption.
 std::string UnreadableValueMessage(JqDomain::CoordinateKind kind, int value);
 
-/// Whether all rows have their first two values in the wrong order: as they are they can't lie in
-/// China, the other way round they can. False for geocentric ones.
-bool LookSwapped(const JqDomain::TextRows& rows, std::size_t firstColumn,
-                 JqDomain::CoordinateKind kind);
-
-/// What stands above the points: titles, notes, and headers of one or more rows.
-std::size_t CountCaptionRows(const JqDomain::TextRows& rows);
-
-/// Removes a column of running numbers before the names, as a road's list of stations has it, and
-/// rows that have nothing else.
-void DropRunningNumbers(JqDomain::TextRows& rows);
-
 /// Of a table with latitudes and then plane coordinates, as adjusted stations come, keeps the
 /// plane ones.
 void PreferPlaneColumns(JqDomain::TextRows& rows);

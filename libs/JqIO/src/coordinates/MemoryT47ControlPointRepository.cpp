@@ -36,7 +36,7 @@ std::vector<T47ControlPoint> MemoryT47ControlPointRepository::Load(const std::st
 {
     if (path.empty())
         return {};
-    const auto table = LocalTableFileRepository::Read(path);
+    const auto table = LocalTableFileRepository::ReadPoints(path);
     Require(table.success, table.message);
     std::vector<T47ControlPoint> points;
     for (const auto& cells : table.cells) {

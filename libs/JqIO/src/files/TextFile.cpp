@@ -4,6 +4,7 @@
 #include <QStringEncoder>
 
 namespace JqIO {
+
 std::optional<QByteArray> ReadFileBytes(const QString& path)
 {
     QFile file(path);
@@ -15,6 +16,22 @@ std::optional<QByteArray> ReadFileBytes(const QString& path)
     return bytes;
 }
 
+/// Names like 桩1 and 水1 in GBK are valid UTF-8, too: a Hebrew letter, or a phonetic sign.
+bool IsUtf8(QByteArrayView bytes)
+{
+    const auto lead = [&](qsizetype i) {
+        return i >= 0 && i < bytes.size() ? static_cast<unsigned char>(bytes[i]) : 0;
+    };
+    const auto isOfOtherScript = [&](qsizetype i) { return lead(i) >= 0xD5 && lead(i) <= 0xDF; };
+    for (qsizetype i = 0; i < bytes.size(); ++i) {
+        const bool isAlone =
+            isOfOtherScript(i) && !isOfOtherScript(i - 2) && !isOfOtherScript(i + 2);
+        if (isAlone || (lead(i) >= 0xC7 && lead(i) <= 0xCB))
+            return false;
+    }
+    return bytes.isValidUtf8();
+}
+
 QString DecodeText(QByteArrayView bytes)
 {
     if (bytes.endsWith('\x1A')) // ended files under DOS
@@ -23,7 +40,7 @@ QString DecodeText(QByteArrayView bytes)
         return QStringDecoder(QStringDecoder::Utf16).decode(bytes);
     if (bytes.startsWith(Utf8Mark))
         return QString::fromUtf8(bytes.sliced(3));
-    return bytes.isValidUtf8() ? QString::fromUtf8(bytes) : DecodeGbk(bytes);
+    return IsUtf8(bytes) ? QString::fromUtf8(bytes) : DecodeGbk(bytes);
 }
 
 QString DecodeGbk(QByteArrayView bytes)

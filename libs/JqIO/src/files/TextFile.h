@@ -15,8 +15,11 @@ inline constexpr char Utf8Mark[] = "\xEF\xBB\xBF";
 /// The whole file; nothing when it can't be opened or read to its end.
 std::optional<QByteArray> ReadFileBytes(const QString& path);
 
-/// By the byte-order mark (UTF-8 or UTF-16), which is dropped; without one as UTF-8 when all of
-/// the bytes are valid UTF-8, else as GB18030, which contains GBK. Line ends stay as they are.
+/// Whether text without a byte-order mark is UTF-8 and not GBK.
+bool IsUtf8(QByteArrayView bytes);
+
+/// By the byte-order mark (UTF-8 or UTF-16), which is dropped; without one as UTF-8 or as
+/// GB18030, which contains GBK. Line ends stay as they are.
 QString DecodeText(QByteArrayView bytes);
 QString DecodeGbk(QByteArrayView bytes);
 /// For the files of programs that read nothing else. A character that GBK lacks becomes '?'.

@@ -1,7 +1,7 @@
 #include "tables/LocalTableFileRepository.h"
 
 #include "Errors.h"
-#include "coordinates/PointTables.h"
+#include "coordinates/TableLayout.h"
 #include "tables/TextTable.h"
 #include "tables/Workbook.h"
 #include "text/Utf8.h"
@@ -61,7 +61,6 @@ TableReadResult LocalTableFileRepository::Read(const std::string& path)
         TableReadResult result;
         result.cells =
             isWorkbook ? ReadWorkbookRows(file.filePath()) : ReadTextTable(file.filePath());
-        JqAlgorithm::DropRunningNumbers(result.cells);
         result.rows = int(result.cells.size());
         for (const auto& row : result.cells)
             result.columns = std::max(result.columns, int(row.size()));
@@ -74,6 +73,15 @@ TableReadResult LocalTableFileRepository::Read(const std::string& path)
         return result;
     });
     read.path = path;
+    return read;
+}
+
+TableReadResult LocalTableFileRepository::ReadPoints(const std::string& path)
+{
+    auto read = Read(path);
+    const auto arrange = [&read] { JqAlgorithm::ArrangePointTable(read.cells); };
+    read.success = read.success && JqShared::Attempt(&read.message, arrange);
+    read.rows = int(read.cells.size());
     return read;
 }
 

@@ -7,11 +7,13 @@
 namespace JqIO {
 
 /// Reads the first worksheet of an .xlsx file, up to 256 columns, or any other file as text
-/// (TextTable.h). Cells come trimmed and without enclosing quotes. Blank rows and a column of
-/// running numbers are left out; a header is a row like any other. Never throws.
+/// (TextTable.h). Cells come trimmed and without enclosing quotes. Blank rows are left out; a
+/// header is a row like any other. Never throws.
 class LocalTableFileRepository {
 public:
     static JqDomain::TableReadResult Read(const std::string& path);
+    /// A table of points from anywhere: its columns come as `ArrangePointTable` leaves them.
+    static JqDomain::TableReadResult ReadPoints(const std::string& path);
 };
 
 } // namespace JqIO

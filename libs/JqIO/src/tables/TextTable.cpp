@@ -9,13 +9,14 @@
 
 #include <QBuffer>
 #include <QFile>
+#include <QRegularExpression>
 
 #include <algorithm>
 #include <atomic>
+#include <map>
 #include <mutex>
 #include <numeric>
 #include <ranges>
-#include <set>
 
 namespace JqIO {
 namespace {
@@ -43,15 +44,17 @@ std::vector<std::string_view> LinesOf(std::string_view text)
     return lines;
 }
 
-/// What stands between the tabs: a letter for a cell, a dot for a gap.
+/// What stands between the tabs: n for a number, also "N31°15′" and wide digits, c for any other
+/// text, a dot for a gap.
 std::string CellsAndGaps(std::string_view line)
 {
-    std::string pattern(1, '.');
-    for (const char c : line) {
-        if (c == '\t')
-            pattern += '.';
-        else if (!JqShared::IsSpace(c))
-            pattern.back() = 'c';
+    constexpr char wideDigitLead = '\xEF';
+    std::string pattern;
+    for (const auto part : std::views::split(line, '\t')) {
+        const auto cell = JqShared::Trimmed(std::string_view(part.begin(), part.end()));
+        const bool isNumber =
+            cell.find_first_of("0123456789") < 2 || cell.starts_with(wideDigitLead);
+        pattern += cell.empty() ? '.' : isNumber ? 'n' : 'c';
     }
     return pattern;
 }
@@ -72,51 +75,32 @@ bool IsTabbed(std::string_view line)
 
 enum class Tabs { AreBlanks, PartCells, AlignColumns };
 
-/// Whether some column stays empty before the last that is used.
-bool HaveUnusedColumn(const std::set<std::string>& patterns)
-{
-    std::string used;
-    for (const std::string& pattern : patterns) {
-        used.resize(std::max(used.size(), pattern.size()), '.');
-        std::ranges::transform(used, pattern, used.begin(), std::ranges::max);
-    }
-    return used.find(".c") != used.npos;
-}
-
-/// For lines that all have gaps: whether these are empty cells. Then all lines have equally many
-/// cells and no column is empty throughout, and some line holds fewer texts than others, or than a
-/// point has.
-bool HaveEmptyCells(const std::set<std::string>& patterns)
-{
-    constexpr int NameAndThreeValues = 4;
-    const auto texts = [](const std::string& pattern) { return std::ranges::count(pattern, 'c'); };
-    const auto [fewest, most] = std::ranges::minmax(patterns | std::views::transform(texts));
-    const auto [shortest, longest] =
-        std::ranges::minmax(patterns | std::views::transform(&std::string::size));
-    return !HaveUnusedColumn(patterns) && shortest == longest &&
-           (fewest < most || most < NameAndThreeValues);
-}
-
 /// Spreadsheets save tables with one tab between cells, which may be empty. Where people align the
 /// columns, with as many tabs as it takes, some line has more of them than the fullest without a
-/// gap. In tables of two columns tabs are as good as blanks, and so are those at the lines' ends.
+/// gap; and where all lines have gaps, few have as many as the fullest. In tables of two columns
+/// tabs are as good as blanks, and so are those at the lines' ends.
 Tabs RoleOfTabs(std::string_view text)
 {
-    std::size_t mostUsed = 0, most = 0, mostWithoutGap = 0;
-    std::set<std::string> patterns;
+    std::size_t mostUsed = 0, mostWithoutGap = 0, lines = 0;
+    std::map<std::size_t, std::size_t> linesOfSize;
     for (const std::string_view line : LinesOf(text) | std::views::filter(IsTabbed)) {
         const std::string pattern = CellsAndGaps(line);
-        if (pattern[0] == '.' && pattern.find('c') == pattern.rfind('c'))
-            continue; // a title in the middle
-        mostUsed = std::max(mostUsed, pattern.rfind('c') + 1);
-        most = std::max(most, pattern.size());
-        if (pattern.find(".c") == pattern.npos)
+        const std::size_t first = pattern.find_first_not_of('.');
+        const std::size_t last = pattern.find_last_not_of('.');
+        const bool isTitle = first == last && first != 0;
+        const bool isNote = pattern.find('n') != pattern.npos && pattern.find("nn") == pattern.npos;
+        if (isTitle || isNote)
+            continue;
+        mostUsed = std::max(mostUsed, last + 1);
+        if (pattern.find('.') >= last)
             mostWithoutGap = std::max(mostWithoutGap, pattern.size());
-        patterns.insert(pattern);
+        ++linesOfSize[pattern.size()];
+        ++lines;
     }
     if (mostUsed < 3)
         return Tabs::AreBlanks;
-    const bool partCells = mostWithoutGap > 0 ? most == mostWithoutGap : HaveEmptyCells(patterns);
+    const auto [most, fullLines] = *linesOfSize.rbegin();
+    const bool partCells = mostWithoutGap > 0 ? most == mostWithoutGap : 2 * fullLines > lines;
     return partCells ? Tabs::PartCells : Tabs::AlignColumns;
 }
 
@@ -156,16 +140,29 @@ TextRow SplitPlainLine(std::string_view line, char separator)
     }
 }
 
+/// Whether commas part a line that has blanks, too. Then more of its cells are numbers: the others
+/// stand in a remark, "路口,东侧", or in a name.
+bool HasCommas(std::string_view line)
+{
+    const auto countNumbers = [line](const char* separators) {
+        int count = 0;
+        for (const QString& cell : ToQString(line).split(QRegularExpression(separators))) {
+            static const QRegularExpression number("^[NSEW+-]?[\\d０-９][^,，A-Za-z]*[NSEWm]?$");
+            count += number.match(cell.trimmed()).hasMatch();
+        }
+        return count;
+    };
+    const auto has = [line](std::string_view text) { return line.find(text) != line.npos; };
+    return (has(",") || has("，")) &&
+           (!std::ranges::any_of(JqShared::Trimmed(line), JqShared::IsSpace) ||
+            countNumbers("[,，]") >= countNumbers("\\s+"));
+}
+
 QStringList SplitTextLine(const QString& line, char separator)
 {
-    if (separator != ' ')
-        return separator == ',' ? SplitCsvLine(line) : line.split('\t');
-    QStringList words = line.simplified().split(' ');
-    if (!line.contains(u'，'))
-        return words;
-    // A wide comma separates too, unless it only stands in a name between blanks.
-    QStringList fields = SplitCsvLine(line);
-    return fields.size() >= words.size() ? fields : words;
+    if (separator == ' ')
+        return line.simplified().split(' ');
+    return separator == ',' ? SplitCsvLine(line) : line.split('\t');
 }
 
 /// Tabs at a line's end make no cells.
@@ -177,7 +174,7 @@ TextRow SplitLine(std::string_view line, Tabs tabs)
         line = aligned = WithSingleTabs(line);
     const bool hasCells =
         isTabbed && (tabs == Tabs::PartCells || std::ranges::count(line, '\t') >= 2);
-    const char separator = hasCells ? '\t' : line.find(',') != line.npos ? ',' : ' ';
+    const char separator = hasCells ? '\t' : HasCommas(line) ? ',' : ' ';
 
     TextRow row;
     if (IsPlain(line))
@@ -201,8 +198,8 @@ Rows SplitRows(const QByteArray& utf8Lines, Tabs tabs)
     return rows;
 }
 
-/// All threads take pieces of whole lines in turn. Nothing when the text is not UTF-8.
-std::optional<Rows> ReadUtf8Rows(QIODevice& text)
+/// All threads take pieces of whole lines in turn. Nothing when one isn't `accept`ed.
+std::optional<Rows> ReadRows(QIODevice& text, bool (*accept)(QByteArrayView))
 {
     constexpr qint64 pieceSize = 100'000;
     const auto readPiece = [&text] {
@@ -216,19 +213,19 @@ std::optional<Rows> ReadUtf8Rows(QIODevice& text)
     std::vector<Rows> pieces(text.size() / pieceSize + 1);
     auto nextPiece = pieces.begin();
     std::mutex reading;
-    std::atomic<bool> isUtf8 = true;
+    std::atomic<bool> isAccepted = true;
     JqShared::ParallelFor(pieces.size(), JqShared::HardwareThreads(), [&](std::size_t, unsigned) {
         std::unique_lock lock(reading);
         Rows& piece = *nextPiece++;
         const QByteArray bytes = readPiece();
         lock.unlock();
-        if (isUtf8 && bytes.isValidUtf8())
+        if (isAccepted && accept(bytes))
             piece = SplitRows(bytes, tabs);
         else
-            isUtf8 = false;
+            isAccepted = false;
     });
     Require(text.atEnd(), "表格文件无法打开");
-    if (!isUtf8)
+    if (!isAccepted)
         return {};
 
     Rows rows;
@@ -247,7 +244,7 @@ JqDomain::TextRows ReadTextTable(const QString& path)
     Require(file.open(QIODevice::ReadOnly), "表格文件无法打开");
     if (file.peek(3) == "\xEF\xBB\xBF")
         file.skip(3);
-    if (auto rows = ReadUtf8Rows(file))
+    if (auto rows = ReadRows(file, IsUtf8))
         return std::move(*rows);
 
     const auto bytes = ReadFileBytes(path);
@@ -255,7 +252,7 @@ JqDomain::TextRows ReadTextTable(const QString& path)
     QBuffer decoded;
     decoded.setData(DecodeText(*bytes).toUtf8());
     decoded.open(QIODevice::ReadOnly);
-    return ReadUtf8Rows(decoded).value();
+    return ReadRows(decoded, [](QByteArrayView) { return true; }).value();
 }
 
 std::string CleanCell(const QString& cell)

@@ -18,6 +18,8 @@ TEST(TextFile, DetectsTheEncodingFromTheWholeFile)
         {"中文\r\n", "中文\r\n"},
         {"\xEF\xBB\xBF中文", "中文"},
         {gbk, "中文"},
+        {"\xD7\xAE 1,\xCB\xAE 1", "桩 1,水 1"}, // valid UTF-8, too
+        {"31°15′, Δ, é, Точка, שלום, مرحبا", "31°15′, Δ, é, Точка, שלום, مرحبا"},
         {"1\r\n\x1A", "1\r\n"},
         {ascii + gbk, ascii + "中文"},
         {"\xFF\xFE\x2D\x4E\x87\x65", "中文"},

@@ -227,7 +227,7 @@ TEST_F(NetworkFile, AControlPointMayLackItsHeightOrAllKnownCoordinates)
     const auto tabbed = Controls("A\t30\t114\t5\t1\t2\t3\nB\t30\t114\t5\t1\t2\t");
     ASSERT_EQ(tabbed.project.controls.size(), 2u) << tabbed.message;
     EXPECT_EQ(tabbed.project.controls[1].target, flat.target);
-    ExpectRefused(Controls("A,30,114,5,1,,3"), "第 1 条表格记录：东坐标Y必须为有限数值");
+    ExpectRefused(Controls("A,30,114,5,3000,,3"), "第 1 条表格记录：东坐标Y必须为有限数值");
 }
 
 TEST_F(NetworkFile, ControlsInTheNetworkCsvAreWeightedAutomaticallyWithoutASigma)
@@ -249,12 +249,12 @@ TEST_F(NetworkFile, ABadControlRowIsNamed)
         "需要点号、纬度B、经度L、大地高h四列，或再包含北坐标X、东坐标Y、高程H的七列";
     const std::pair<QByteArray, std::string> cases[] = {
         {"B 30", shape},
-        {"B,30,114,5,1", shape},
+        {"B,30,114,5,3000", shape},
         {",30,114,5", "点号不能为空"},
         {"B,30E,114,5", "纬度B无效，应为十进制度或度分秒，范围 -90～90 度"},
         {"B,30,181,5", "经度L无效，应为十进制度或度分秒，范围 -180～180 度"},
-        {"B,30,114,5,1,x,3", "东坐标Y必须为有限数值"},
-        {"B,30,114,5,\"3,456.7\",\"5,678.9\",", "北坐标X必须为有限数值"},
+        {"B,30,114,5,3000,x,3", "东坐标Y必须为有限数值"},
+        {"B,30,114,5,\"3,456\",\"5,678.9\",", "北坐标X必须为有限数值"},
     };
     for (const auto& [row, message] : cases)
         ExpectRefused(Controls("A 30 114 5\n" + row), "第 2 条表格记录：" + message);

@@ -25,33 +25,6 @@ TEST(TextTable, ReadsTextByTheLine)
     EXPECT_EQ(result.columns, 4);
 }
 
-TEST(TextTable, ItsRunningNumbersAreNoNames)
-{
-    const JqTest::TempFolder folder;
-    folder.write("b.csv", "编号,名称,X\n1,17,31\n");
-    EXPECT_EQ(LocalTableFileRepository::Read(folder.utf8Path("b.csv")).cells,
-              (Rows{{"名称", "X"}, {"17", "31"}}));
-    for (const QByteArray captions : {"No.,Name", "序,ID"}) {
-        folder.write("c.csv", captions + ",B,L\n1,1,31,117\n2,2,31,118\n3,,,\n");
-        const auto table = LocalTableFileRepository::Read(folder.utf8Path("c.csv"));
-        ASSERT_EQ(table.rows, 3) << captions.toStdString();
-        EXPECT_EQ(table.cells[2], (JqDomain::TextRow{"2", "31", "118"}));
-    }
-    folder.write("d.csv", "No.,Grid N,Grid E\n7,3500000,500000\n");
-    EXPECT_EQ(LocalTableFileRepository::Read(folder.utf8Path("d.csv")).cells,
-              (Rows{{"No.", "Grid N", "Grid E"}, {"7", "3500000", "500000"}}));
-    folder.write("a.txt",
-                 "某工程成果\n中央子午线\t117\t日期\t2024-05-01\n序 号\t控制点号\tB\tL\tH\n"
-                 "1\t17\t31\t117\t40\n2\t18\t31.1\t117.1\t41\n注：二级点\n");
-    EXPECT_EQ(LocalTableFileRepository::Read(folder.utf8Path("a.txt")).cells,
-              (Rows{{"某工程成果"},
-                    {"中央子午线", "117", "日期", "2024-05-01"},
-                    {"控制点号", "B", "L", "H"},
-                    {"17", "31", "117", "40"},
-                    {"18", "31.1", "117.1", "41"},
-                    {"注：二级点"}}));
-}
-
 TEST(TextTable, TabsPartCellsOrAlignThem)
 {
     const struct {
@@ -114,14 +87,14 @@ TEST(TextTable, TabsPartCellsOrAlignThem)
           {"K1", "1", "2", "3", "稳,新"},
           {"K2", "1", "2", "3"},
           {"K100+200", "1", "2", "3"}}},
-        {"only short names", "A\t\t1\t2\nB\t\t3\t4\n", {{"A", "1", "2"}, {"B", "3", "4"}}},
+        {"only short names", "A\t\t1\t2\nB\t\t3\t4\n", {{"A", "", "1", "2"}, {"B", "", "3", "4"}}},
         {"three tabs",
          "A\t\t\t1\t2\nJust a long name\t1\t2\nLongname\t\t1\t2\n",
          {{"A", "1", "2"}, {"Just a long name", "1", "2"}, {"Longname", "1", "2"}}},
-        {"all moved in", "\tA\t1\t2\n\tB\t3\t4\n", {{"A", "1", "2"}, {"B", "3", "4"}}},
+        {"all moved in", "\tA\t1\t2\n\tB\t3\t4\n", {{"", "A", "1", "2"}, {"", "B", "3", "4"}}},
         {"two between all, and a value lacks",
          "Name\t\tx\t\ty\nA\t\t1\t\t2\nB\t\t\t\t4\n",
-         {{"Name", "x", "y"}, {"A", "1", "2"}, {"B", "4"}}},
+         {{"Name", "", "x", "", "y"}, {"A", "", "1", "", "2"}, {"B", "", "", "", "4"}}},
         {"only at the ends",
          "A,1,2\t\t\t\nB 3 4\t\t\t\n点，5，6\t\t\t\n",
          {{"A", "1", "2"}, {"B", "3", "4"}, {"点", "5", "6"}}},

@@ -11,7 +11,7 @@ using namespace JqDomain;
 
 TableReadResult CoordinateTransformService::ReadTable(const std::string& path)
 {
-    return JqIO::LocalTableFileRepository::Read(path);
+    return JqIO::LocalTableFileRepository::ReadPoints(path);
 }
 
 PointTableResult CoordinateTransformService::ConvertTable(const PointTableRequest& request,

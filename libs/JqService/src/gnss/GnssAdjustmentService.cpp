@@ -65,7 +65,7 @@ Triple Service::ConvertGeodetic(const Triple& point, bool toGeodetic,
 TableReadResult Service::ReadPointPairTable(const std::string& path)
 {
     using JqAlgorithm::CoordinatePairKind;
-    TableReadResult table = JqIO::LocalTableFileRepository::Read(path);
+    TableReadResult table = JqIO::LocalTableFileRepository::ReadPoints(path);
     if (!table.success)
         return table;
     auto pairs = JqAlgorithm::ParsePointPairRows(table.cells, CoordinatePairKind::Undecided,

@@ -59,7 +59,7 @@ TEST_F(RinexPositions, ControlPointsReadInEveryNotation)
     const auto result = Service::ReadControlPoints(
         folder
             .write("p.csv", "点号,B,L,H\nA,30 0 0,114°00′00″E,50m\nB,-0 30 0,120.5w,1\n"
-                            "C,91,0,0\nD,30度30分,114,0\nE,30,114,m4\nF,30,114,\"1,562\"\n")
+                            "C,91,0,0\nD,30度,分,0\nE,30,114,m4\nF,30,114,\"1,562\"\n")
             .toStdString());
     ASSERT_EQ(result.points.size(), 2u);
     EXPECT_NEAR(result.points[0].x, -2248562.1597, 1e-4);

@@ -9,7 +9,6 @@
 #include "coordinates/MeridianOfEasting.h"
 #include "coordinates/ParameterSummary.h"
 #include "coordinates/PointTables.h"
-#include "coordinates/SwappedColumns.h"
 #include "coordinates/T47ParameterWorkflow.h"
 #include "forms/Choosers.h"
 #include "forms/Layouts.h"
@@ -180,8 +179,6 @@ bool ControlPointPage::importControlPointPairs()
         log.appendError(QString("已跳过 %1 行无法读取的数据").arg(pairs.skipped));
     if (!seven && JqIO::Gnss::RepeatsEllipsoidalHeights(file.cells))
         log.appendError("目标高程是大地高，不是已知高程：由它求得的参数不转换高程");
-    WarnOfSwappedColumns(m_context, "源", pairs.rows, 1, source.kind);
-    WarnOfSwappedColumns(m_context, "目标", pairs.rows, 4, panel.kind(ParameterPanel::Target));
     return true;
 }
 

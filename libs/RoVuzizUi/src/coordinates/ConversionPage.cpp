@@ -5,7 +5,6 @@
 #include "coordinates/DeformationSheet.h"
 #include "coordinates/ParameterSummary.h"
 #include "coordinates/PointTables.h"
-#include "coordinates/SwappedColumns.h"
 #include "forms/Choosers.h"
 #include "forms/Layouts.h"
 #include "forms/WaitCursor.h"
@@ -125,7 +124,6 @@ bool ConversionPage::importCalculationPoints()
     log.appendLog(QString("计算点已导入：%1").arg(path));
     if (points.skipped > 0)
         log.appendError(QString("已跳过 %1 行无法读取的数据").arg(points.skipped));
-    WarnOfSwappedColumns(m_context, "源", points.rows, 1, panel.kind(ParameterPanel::Source));
     return true;
 }
 

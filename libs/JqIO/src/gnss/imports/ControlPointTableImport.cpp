@@ -1,5 +1,6 @@
 #include "coordinates/CoordinateCells.h"
 #include "coordinates/PointTables.h"
+#include "coordinates/TableLayout.h"
 #include "files/FilePaths.h"
 #include "gnss/LocalFrame.h"
 #include "gnss/NetworkTextFields.h"
@@ -32,17 +33,6 @@ bool IsNetworkCsv(const TextRow& row)
     };
     return (!row.empty() && row[0].starts_with('#') && row[0].find('=') != row[0].npos) ||
            has("mode", "sigma_h") || has("id", "x", "y", "z");
-}
-
-bool HoldsNoPoint(const TextRow& row)
-{
-    const auto hasDigit = [](const std::string& cell) {
-        return cell.find_first_of("0123456789") != cell.npos;
-    };
-    if (std::ranges::none_of(row | std::views::drop(1), hasDigit) || row[1].empty())
-        return true;
-    const std::string first = AsciiUpper(row[0]);
-    return first == "点号" || first == "点名" || first == "NAME" || first == "ID";
 }
 
 double ReadAngle(const std::string& cell, std::string_view wrongLetters, double limit,
@@ -96,9 +86,30 @@ void MarkResults(const std::string& source, ControlPoint& control)
         control.hasTarget && (control.hasComputedPosition || isFrom("三维约束"));
 }
 
-ControlPoint ReadControl(TextRow row, bool hasKnownHeights)
+/// Whether known coordinates begin in the fifth column, and not remarks, lengths of piles or
+/// heights of instruments.
+bool HaveTargets(std::span<const TextRow> points)
 {
-    const bool hasTarget = HoldsTarget(row);
+    constexpr double LongestPile = 100;
+    bool hasHeights = false, hasOthers = false;
+    for (const TextRow& row : points) {
+        const auto length = [&row](std::size_t i) {
+            return i < row.size() ? JqAlgorithm::ReadNumberCell(row[i]) : std::nullopt;
+        };
+        const auto x = length(4), y = length(5), height = length(6);
+        if (std::max(std::abs(x.value_or(0)), std::abs(y.value_or(0))) > LongestPile ||
+            (x && y && height))
+            return true;
+        hasHeights = hasHeights || height;
+        hasOthers =
+            hasOthers || std::ranges::any_of(row | std::views::drop(4) | std::views::take(2),
+                                             [](auto& cell) { return !cell.empty(); });
+    }
+    return hasHeights && !hasOthers;
+}
+
+ControlPoint ReadControl(TextRow row, bool hasTarget, bool hasKnownHeights)
+{
     if (hasTarget && row.size() == 6)
         row.emplace_back(); // between tabs or blanks, an empty H at the end leaves no cell
     Require(row.size() >= (hasTarget ? 7 : 4),
@@ -136,14 +147,17 @@ ControlPoint ReadControl(TextRow row, bool hasKnownHeights)
 
 std::vector<ControlPoint> ReadControls(const JqDomain::TextRows& rows, const std::string& path)
 {
+    const std::size_t captions = JqAlgorithm::CountCaptionRows(rows);
+    const bool hasTargets = HaveTargets(std::span(rows).subspan(captions));
     const bool hasKnownHeights = !RepeatsEllipsoidalHeights(rows);
     std::vector<ControlPoint> controls;
-    for (auto index = JqAlgorithm::CountCaptionRows(rows); index < rows.size(); ++index) {
-        if (HoldsNoPoint(rows[index]))
+    for (std::size_t index = captions; index < rows.size(); ++index) {
+        if (!JqAlgorithm::HoldsPoint(rows[index]))
             continue;
         const std::string number = std::to_string(index + 1);
         try {
-            controls.push_back(ReadControl(rows[index], hasKnownHeights));
+            controls.push_back(
+                ReadControl(rows[index], hasTargets && HoldsTarget(rows[index]), hasKnownHeights));
         } catch (const std::runtime_error& error) {
             ThrowRuntimeError("第 " + number + " 条表格记录：" + error.what());
         }
@@ -168,7 +182,7 @@ ProjectReadResult ImportControlPointTable(const std::string& path)
     return Guarded<ProjectReadResult>([&] {
         Require(QFileInfo(ToQString(path)).size() <= NetworkFileSizeLimit,
                 "控制点文件不得超过 128 MiB");
-        const auto table = LocalTableFileRepository::Read(path);
+        const auto table = LocalTableFileRepository::ReadPoints(path);
         Require(table.success, table.message);
         if (std::ranges::any_of(table.cells, IsNetworkCsv))
             return ProjectReadResult{
