@@ -1,6 +1,6 @@
 #include "coordinates/GeodeticConversions.h"
-#include "drone/ExposureTrajectory.h"
 #include "drone/GimbalRotation.h"
+#include "gnss/flights/CameraTrajectory.h"
 
 #include <gtest/gtest.h>
 
@@ -9,6 +9,7 @@
 namespace {
 
 using namespace JqAlgorithm;
+using Gnss::CameraTrajectory;
 using namespace JqDomain;
 
 TEST(DualLens, GivesEachLensItsOwnAngles)
@@ -47,7 +48,7 @@ TEST(DualLens, LeavesOtherPhotosAlone)
 constexpr int Week = 2312;              // began on 2024-04-28,
 constexpr double Start = 8884 * 86400.; // so many days after 2000-01-01
 
-TEST(ExposureTrajectory, AgreesWithTheSameComputationInGeocentricSpace)
+TEST(CameraTrajectory, GivesTheAntennaPlusTheOffsets)
 {
     const EllipsoidParameters wgs84{"WGS84", 6378137, 298.257223563};
     const auto xyz = [&](UCoordinatePoint point) {
@@ -57,9 +58,9 @@ TEST(ExposureTrajectory, AgreesWithTheSameComputationInGeocentricSpace)
     for (const double latitude : {30.5, -62.0}) {
         const DjiPosEpoch epochs[] = {{Start + 10, latitude, 114.3, 3150, 1},
                                       {Start + 11, latitude + 1e-4, 114.29988, 3153, 1}};
-        const auto point = ExposureTrajectory(epochs).Locate(
+        const auto camera = CameraTrajectory(epochs).Locate(
             {.week = Week, .secondsOfWeek = 10.3, .north = -0.4, .east = 0.7, .vertical = 0.25});
-        ASSERT_TRUE(point);
+        ASSERT_FALSE(camera.fault);
 
         const double b = latitude * std::numbers::pi / 180, l = 114.3 * std::numbers::pi / 180;
         const double north[] = {-sin(b) * cos(l), -sin(b) * sin(l), cos(b)};
@@ -68,33 +69,33 @@ TEST(ExposureTrajectory, AgreesWithTheSameComputationInGeocentricSpace)
         const auto first = xyz({latitude, 114.3, 3150});
         const auto second = xyz({latitude + 1e-4, 114.29988, 3153});
         for (int i = 0; i < 3; ++i)
-            EXPECT_NEAR(xyz(point->geodetic)[i],
+            EXPECT_NEAR(camera.position[i],
                         0.7 * first[i] + 0.3 * second[i] - 0.4 * north[i] + 0.7 * east[i] -
                             0.25 * up[i],
                         5e-5);
     }
 }
 
-TEST(ExposureTrajectory, ClassifiesByBothEpochsAndNeverBridgesAHole)
+TEST(CameraTrajectory, ClassifiesByBothEpochsAndNeverBridgesAHole)
 {
     std::vector<DjiPosEpoch> epochs; // the height equals the second
     for (const auto& [second, quality] :
          {std::pair{0., 1}, {1, 1}, {2, 2}, {3, 3}, {4, 1}, {6, 2}, {7, 1}})
         epochs.push_back({Start + second, 30, 114, second, quality});
-    const ExposureTrajectory trajectory(epochs);
+    const CameraTrajectory trajectory(epochs);
 
     const std::pair<double, std::string> cases[] = {
         {-0.01, ""}, {0, "GD"},  {0.5, "GD"}, {1.5, "FD"}, {2.5, "FD"}, {3.5, "DD"},
         {4, "GD"},   {4.01, ""}, {5.99, ""},  {6, "FD"},   {7, "GD"},   {7.01, ""}};
     for (const auto& [second, rtk] : cases) {
-        const auto point = trajectory.Locate({.week = Week, .secondsOfWeek = second});
-        EXPECT_EQ(point ? point->solution.rtk : "", rtk) << second;
-        EXPECT_NEAR(point ? point->geodetic.z : second, second, 1e-6);
+        const auto camera = trajectory.Locate({.week = Week, .secondsOfWeek = second});
+        EXPECT_EQ(camera.fault ? "" : camera.solution.rtk, rtk) << second;
+        EXPECT_NEAR(camera.fault ? second : camera.geodetic[2], second, 1e-6);
     }
-    EXPECT_FALSE(trajectory.Locate({.week = 2'000'000'000}));
+    EXPECT_TRUE(trajectory.Locate({.week = 2'000'000'000}).fault);
 }
 
-TEST(ExposureTrajectory, TheGapFollowsTheMedianOfRealIntervals)
+TEST(CameraTrajectory, TheGapFollowsTheMedianOfRealIntervals)
 {
     EXPECT_NEAR(MaximumEpochGap(std::array{0., 0.2, 0.4, 0.9, 1.1}), 0.305, 1e-12);
     EXPECT_NEAR(MaximumEpochGap(std::array{0., 0., 1., 1., 2., 2.}), 1.505, 1e-12);

@@ -4,6 +4,7 @@
 #include "coordinates/HeightPlan.h"
 #include "drone/GimbalRotation.h"
 #include "files/FolderListing.h"
+#include "gnss/LocalFrame.h"
 #include "text/NumberText.h"
 
 #include <map>
@@ -116,18 +117,18 @@ void PhotoPositionRun::ComputeSortie(const Sortie& sortie, const FlightPhotos& p
         return;
     }
 
-    const JqAlgorithm::ExposureTrajectory trajectory(sortie.pos.epochs);
+    const JqAlgorithm::Gnss::CameraTrajectory trajectory(sortie.pos.epochs);
     DjiPhotoCounts positioned;
     int photoCount = 0;
     for (std::size_t i = 0; i < sortie.exposures.size() && !IsCanceled(m_canceled); ++i) {
         const auto& taken = photos.pairs->photos[i];
         if (taken.empty())
             m_report.Error("错误：MRK标识未找到对应照片→%1", sortie.exposures[i].serial);
-        const auto point = trajectory.Locate(sortie.exposures[i]);
+        const auto camera = trajectory.Locate(sortie.exposures[i]);
         for (const std::size_t photo : taken) {
             ++photoCount;
             const QString& path = photos.paths[photo];
-            if (const auto row = ComputeRow(sortie, path, photos.records[photo], point)) {
+            if (const auto row = ComputeRow(sortie, path, photos.records[photo], camera)) {
                 Count(row->solution, positioned);
                 AddRow(*row);
             } else {
@@ -191,7 +192,7 @@ bool PhotoPositionRun::CheckPhotos(const Sortie& sortie, const FlightPhotos& pho
 std::optional<DjiPhotoResultRow>
 PhotoPositionRun::ComputeRow(const Sortie& sortie, const QString& photo,
                              const DjiGimbalAngles& record,
-                             const std::optional<JqAlgorithm::ExposurePoint>& point)
+                             const JqAlgorithm::Gnss::CameraFix& camera)
 {
     DjiGimbalAngles angles;
     if (m_request.readGimbalAngles) {
@@ -204,19 +205,19 @@ PhotoPositionRun::ComputeRow(const Sortie& sortie, const QString& photo,
         const std::string name = QFileInfo(photo).completeBaseName().toStdString();
         JqAlgorithm::ApplyDualLensYawOffset(JqAlgorithm::PhotoIndexKey(name), angles);
     }
-    if (!point) {
+    if (camera.fault) {
         m_report.Error("错误：未找到时间节点→%1", ShownPath(photo));
         return std::nullopt;
     }
-    if (const double distance =
-            JqAlgorithm::DistanceFromOwnPlace(point->geodetic.x, point->geodetic.y, record);
+    const UCoordinatePoint geodetic = JqAlgorithm::Gnss::ToPoint(camera.geodetic);
+    if (const double distance = JqAlgorithm::DistanceFromOwnPlace(geodetic.x, geodetic.y, record);
         distance > JqAlgorithm::MostDistanceFromOwnPlace) {
         ++m_misplaced;
         m_farthest = std::max(m_farthest, distance);
     }
     const auto [x, y, z] =
-        m_parameters ? transformExposurePoint(point->geodetic, sortie, photo) : point->geodetic;
-    return DjiPhotoResultRow{point->solution, ShownPath(photo), x,          y, z,
+        m_parameters ? transformExposurePoint(geodetic, sortie, photo) : geodetic;
+    return DjiPhotoResultRow{camera.solution, ShownPath(photo), x,          y, z,
                              angles.yaw,      angles.pitch,     angles.roll};
 }
 

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "coordinates/T47ParameterService.h"
-#include "drone/ExposureTrajectory.h"
 #include "drone/FlightPhotos.h"
 #include "drone/SortieLoading.h"
+#include "gnss/flights/CameraTrajectory.h"
 #include "jobs/Progress.h"
 
 namespace JqService {
@@ -27,7 +27,7 @@ private:
     bool CheckPhotos(const Sortie& sortie, const FlightPhotos& photos) const;
     std::optional<JqDomain::DjiPhotoResultRow>
     ComputeRow(const Sortie& sortie, const QString& photo, const JqDomain::DjiGimbalAngles& record,
-               const std::optional<JqAlgorithm::ExposurePoint>& point);
+               const JqAlgorithm::Gnss::CameraFix& camera);
     JqDomain::UCoordinatePoint transformExposurePoint(const JqDomain::UCoordinatePoint& geodetic,
                                                       const Sortie& sortie,
                                                       const QString& photo) const;

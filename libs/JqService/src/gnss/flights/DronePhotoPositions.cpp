@@ -249,7 +249,7 @@ private:
             return 0;
         photo.status = camera.status;
         photo.sourceCartesian = camera.position;
-        photo.sourceGeodetic = ToGeodetic(camera.position, m_project.sourceEllipsoid);
+        photo.sourceGeodetic = camera.geodetic;
         photo.coordinate = ToTriple(m_toPlane(ToPoint(camera.position)));
         photo.valid = photo.hasSourceCoordinate = true;
         return JqAlgorithm::DistanceFromOwnPlace(photo.sourceGeodetic[0], photo.sourceGeodetic[1],

@@ -1,9 +1,9 @@
 #include "gnss/flights/DronePhotoResults.h"
 
 #include "app/ProgramFolders.h"
-#include "drone/ExposureTrajectory.h"
 #include "drone/PhotoResultCsv.h"
 #include "gnss/GpsTime.h"
+#include "gnss/flights/CameraTrajectory.h"
 #include "gnss/flights/DronePhotoStatus.h"
 #include "tables/TableFileWriter.h"
 #include "text/FixedText.h"
@@ -39,11 +39,9 @@ QString NumberCell(bool known, double value, int decimals = 5)
 
 JqDomain::PpkSolutionClass SolutionClass(const DronePhoto& photo)
 {
-    using JqDomain::DjiPosQuality::Fixed, JqDomain::DjiPosQuality::Float;
-    if (!photo.valid || (photo.status != 1 && photo.status != 2))
+    if (!photo.valid || photo.status == 0)
         return {};
-    const int quality = photo.status == 1 ? Fixed : Float;
-    return JqAlgorithm::ClassifySolution(quality, quality);
+    return JqAlgorithm::Gnss::ClassifySolution(photo.status, photo.status);
 }
 
 /// The same line as the hub's photo tool writes for plane coordinates.
