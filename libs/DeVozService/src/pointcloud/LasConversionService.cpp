@@ -28,6 +28,9 @@ std::string FileName(const std::string& path)
 
 void RequirePlaneCloud(const Las::Header& header)
 {
+    constexpr double LongestStepInDegrees = 1e-5; // a metre: only a cloud in metres has longer ones
+    if (header.layout.scale[0] > LongestStepInDegrees)
+        return;
     constexpr int Pixels = 5000; // as a raster would have across such ground
     const auto& [west, south, lowest] = header.minimum;
     const auto& [east, north, highest] = header.maximum;

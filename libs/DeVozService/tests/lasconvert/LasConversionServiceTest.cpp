@@ -129,6 +129,13 @@ TEST_F(LasConversion, EveryFailureKeepsTheEarlierOutput)
     EXPECT_EQ(folder.read("out.las"), "earlier");
 }
 
+TEST_F(LasConversion, AnEmptyCloudIsNotTakenForOneInDegrees)
+{
+    source.Reset({.format{7}}, 0);
+    WriteSource();
+    EXPECT_EQ(Convert().message, "转换完成，共 0 个点");
+}
+
 TEST(LasOutputs, NoneMayReplaceAnInputOrAnother)
 {
     using DeVozService::FindClashingOutput;
