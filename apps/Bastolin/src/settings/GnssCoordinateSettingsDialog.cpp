@@ -8,6 +8,7 @@
 #include "forms/Questions.h"
 #include "gnss/conversion/CommonPointFit.h"
 #include "gnss/conversion/CoordinateSystemExchange.h"
+#include "gnss/conversion/FitChecks.h"
 #include "gnss/conversion/ResultWarnings.h"
 #include "settings/GnssCommonPointPage.h"
 #include "settings/GnssCoordinateTabs.h"

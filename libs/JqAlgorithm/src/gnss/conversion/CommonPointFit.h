@@ -1,10 +1,7 @@
 #pragma once
 
-#include "gnss/ComparisonRecords.h"
 #include "gnss/ConversionRecords.h"
 #include "gnss/Project.h"
-
-#include <span>
 
 // Four parameters and a height model from common points, on the project's configured plane.
 // Nothing is thrown: a failed fit holds only its message. Any thread may call.
@@ -28,6 +25,9 @@ JqDomain::T47CalculationResult ConvertParametersFromTable(const JqDomain::Gnss::
 void TakeFit(const JqDomain::PlaneFitParameters& fit, JqDomain::Gnss::CommonPointFitKind kind,
              JqDomain::PlaneFitParameters& parameters);
 
+/// The parameters in use are those that the project's table gave last.
+bool UsesFit(const JqDomain::Gnss::Project& project, JqDomain::Gnss::CommonPointFitKind kind);
+
 /// The project's control points that have a position and a target, as rows of that table.
 JqDomain::Gnss::CommonPointTable
 CommonPointsFromControlPoints(const JqDomain::Gnss::Project& project);
@@ -36,26 +36,6 @@ CommonPointsFromControlPoints(const JqDomain::Gnss::Project& project);
 /// their present coordinates; what the user typed or imported there stays.
 std::vector<JqDomain::Gnss::CommonPointRow>
 PresentCommonPoints(const JqDomain::Gnss::Project& project);
-
-/// Names the control point whose coordinates would change most if the parameters were computed
-/// again: common points have moved, come or gone. Empty for less than 1 cm, and for parameters that
-/// don't come from the project's table.
-std::string FindOutdatedFit(const JqDomain::Gnss::Project& project);
-
-struct FittedPlace {
-    std::string name;
-    std::array<double, 2> place; // north and east, as they are known
-    bool isControl;              // one of the project's control points
-};
-
-/// The points to which the parameters in use were fitted; none if those come from elsewhere.
-std::vector<FittedPlace> FindFittedPlaces(const JqDomain::Gnss::Project& project,
-                                          JqDomain::Gnss::CommonPointFitKind kind);
-
-/// Names the point where errors of some centimetres in the common points grow to decimetres,
-/// because it lies far beyond them; or says that they stretch all lengths.
-std::string FindWeakFit(const JqDomain::Gnss::Project& project,
-                        std::span<const JqDomain::Gnss::CoordinateRow> rows);
 
 /// For a document that doesn't tell which rows are control points, and what the table gave.
 void RecogniseCommonPoints(JqDomain::Gnss::Project& project);

@@ -5,7 +5,7 @@
 #include "gnss/LocalFrame.h"
 #include "gnss/ObservedNetwork.h"
 #include "gnss/adjustment/PlaneCoordinates.h"
-#include "gnss/conversion/CommonPointFit.h"
+#include "gnss/conversion/FitChecks.h"
 #include "gnss/quality/CoordinateListings.h"
 #include "text/NameList.h"
 #include "text/NumberText.h"
@@ -107,6 +107,17 @@ double PlaneDistance(const std::array<double, 2>& left, const std::array<double,
     return std::hypot(left[0] - right[0], left[1] - right[1]);
 }
 
+/// North and east of ticked control points, and of what else tells the parameters.
+FittedPlaces KnownPlaces(const Project& project)
+{
+    FittedPlaces places = FindFittedPlaces(project, CommonPointFitKind::Plane);
+    for (const ControlPoint& control : project.controls) {
+        if (control.FitsPlane())
+            places[control.id] = {control.target[0], control.target[1]};
+    }
+    return places;
+}
+
 std::optional<double> KnownHeight(const Project& project, const ControlPoint& control)
 {
     const bool isUsed = control.HasKnownHeight() && control.targetHorizontal &&
@@ -123,19 +134,16 @@ std::array<Comparison, 4> CompareWithKnown(const Project& project,
                                    {"经纬度", KnownPlaceSigma},
                                    {"大地高", KnownHeightSigma}}};
     auto& [place, height, position, ellipsoidal] = all;
-    const auto fitted = FindFittedPlaces(project, CommonPointFitKind::Plane);
+    const FittedPlaces places = KnownPlaces(project);
     const NameIndex controls(project.controls, &ControlPoint::id);
-    const NameIndex commonPoints(fitted, &FittedPlace::name);
     for (const CoordinateRow& row : rows) {
-        const ControlPoint* control = row.adjusted ? controls.Find(row.name) : nullptr;
-        const FittedPlace* common = row.adjusted ? commonPoints.Find(row.name) : nullptr;
-        if (common && !common->isControl && row.plane)
-            place.Add(row, PlaneDistance(*row.plane, common->place), row.sigmaHorizontal);
+        if (!row.adjusted)
+            continue;
+        if (const auto known = places.find(row.name); known != places.end() && row.plane)
+            place.Add(row, PlaneDistance(*row.plane, known->second), row.sigmaHorizontal);
+        const ControlPoint* control = controls.Find(row.name);
         if (!control)
             continue;
-        if (control->FitsPlane() && row.plane)
-            place.Add(row, PlaneDistance(*row.plane, {control->target[0], control->target[1]}),
-                      row.sigmaHorizontal);
         if (const auto known = KnownHeight(project, *control); known && row.targetHeight)
             height.Add(row, *row.targetHeight - *known, row.sigmaVertical);
         if (!control->HasKnownPosition() || control->use == ControlPointUse::Excluded)
@@ -211,8 +219,9 @@ std::string DescribeOtherPlane(const AdjustmentResult& result)
 std::vector<std::string> FindCoordinateWarnings(const Project& project,
                                                 std::span<const CoordinateRow> rows)
 {
-    std::vector<std::string> warnings{FindOutdatedFit(project), DescribeMisfits(project, rows),
-                                      FindWeakFit(project, rows)};
+    if (auto outdated = FindOutdatedFit(project); !outdated.empty())
+        return {std::move(outdated)}; // which explains the differences
+    std::vector<std::string> warnings{DescribeMisfits(project, rows), FindWeakFit(project, rows)};
     std::erase(warnings, "");
     return warnings;
 }
@@ -232,17 +241,15 @@ std::string FindUnsettledPlane(const Project& project, std::span<const Coordinat
 
 std::vector<CoordinateRow> WithKnownValues(const Project& project, std::vector<CoordinateRow> rows)
 {
+    const FittedPlaces places = KnownPlaces(project);
     const NameIndex controls(project.controls, &ControlPoint::id);
     for (CoordinateRow& row : rows) {
+        const auto place = row.adjusted && row.plane ? places.find(row.name) : places.end();
+        if (place != places.end() && PlaneDistance(*row.plane, place->second) <=
+                                         LargestDifference(KnownPlaceSigma, row.sigmaHorizontal))
+            row.plane = place->second;
         const ControlPoint* control = row.adjusted ? controls.Find(row.name) : nullptr;
-        if (!control)
-            continue;
-        const std::array place{control->target[0], control->target[1]};
-        if (control->FitsPlane() && row.plane &&
-            PlaneDistance(*row.plane, place) <=
-                LargestDifference(KnownPlaceSigma, row.sigmaHorizontal))
-            row.plane = place;
-        const auto height = KnownHeight(project, *control);
+        const auto height = control ? KnownHeight(project, *control) : std::nullopt;
         if (height && row.targetHeight &&
             std::abs(*row.targetHeight - *height) <=
                 LargestDifference(KnownHeightSigma, row.sigmaVertical))
