@@ -201,7 +201,7 @@ TEST_F(CoordinateSettings, AT47FileCarriesThemThereAndBack)
         answers.choose(folder.path("site"));
         press(dialog, "导出 T47…");
         EXPECT_TRUE(showsText(dialog, "已导出 site.t47"));
-        EXPECT_TRUE(showsText(dialog, "其他程序不能用它转换坐标"));
+        EXPECT_TRUE(showsText(dialog, "只有 Bastolin 能用"));
         press(dialog, "恢复默认设置");
     });
     const auto revision = controller.Revision();
