@@ -18,15 +18,10 @@ std::string OptionalAngleText(double degrees, bool exists, int degreeWidth)
     return exists ? JqShared::FormatDms(degrees, degreeWidth) : NoValue;
 }
 
-std::string Warning(const std::string& text)
-{
-    return text.empty() ? "" : "<p><b>" + text + "。</b></p>";
-}
-
 /// Stands above every table of coordinates: the client must not take such heights for results.
 std::string HeightWarning(const AdjustmentResult& result)
 {
-    return Warning(HasUsableHeights(result) ? "" : JqAlgorithm::Gnss::UnusableHeightsNote);
+    return HasUsableHeights(result) ? "" : ReportWarning(JqAlgorithm::Gnss::UnusableHeightsNote);
 }
 
 std::string GeodeticSection(const ReportedResult& part)

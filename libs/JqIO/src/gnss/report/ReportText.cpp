@@ -74,6 +74,11 @@ std::string ReportNote(const std::string& html)
     return "<p class=\"note\">" + html + "</p>";
 }
 
+std::string ReportWarning(const std::string& sentence)
+{
+    return "<p><b>" + EscapedHtml(sentence) + "。</b></p>";
+}
+
 std::string NumberText(double value, int decimals)
 {
     return JqShared::FormatFixedNumber(value, decimals);

@@ -19,6 +19,8 @@ std::string ReportHeading(int level, const std::string& title);
 std::string ReportSectionHeading(const std::string& anchor, const std::string& title,
                                  int level = 2);
 std::string ReportNote(const std::string& html);
+/// The client, too, must learn what makes the numbers doubtful.
+std::string ReportWarning(const std::string& sentence);
 
 /// `FormatFixedNumber` with the decimals that most columns have.
 std::string NumberText(double value, int decimals = 3);

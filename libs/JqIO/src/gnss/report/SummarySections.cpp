@@ -11,13 +11,12 @@ using std::to_string;
 
 namespace {
 
-/// The client, too, must learn what makes the numbers doubtful.
 std::string WarningTexts(const ReportedResult& part)
 {
     std::string html;
     for (const std::string& warning :
          JqAlgorithm::Gnss::FindResultWarnings(part.project, part.result))
-        html += "<p><b>" + EscapedHtml(warning) + "。</b></p>";
+        html += ReportWarning(warning);
     return html;
 }
 
