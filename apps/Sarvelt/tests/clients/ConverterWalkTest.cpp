@@ -303,8 +303,23 @@ private:
         enter("T47参数文件：", folder.path(parameterFile(jobs[current].client)));
     }
 
+    /// He fills in some of it, but never starts.
+    void lookAtAnother()
+    {
+        note("只看一看");
+        newData(int(pick(std::size(Clients))));
+        enterData();
+        if (oneIn(2))
+            enterParameters();
+        if (oneIn(2))
+            typeMeridian();
+    }
+
     void nextClient(bool interrupted)
     {
+        const bool othersWait = oneIn(4);
+        if (othersWait)
+            lookAtAnother();
         newData(int(pick(std::size(Clients))));
         if (oneIn(3)) {
             note("没想到 T47 文件");
@@ -324,6 +339,8 @@ private:
             if (line("T47参数文件：").text().isEmpty() || isTakenOver("T47参数文件："))
                 enterParameters();
         }
+        if (othersWait && isTakenOver("T47参数文件：")) // chosen for these, before they were listed
+            QTest::mouseClick(&mark("T47参数文件："), Qt::LeftButton);
         convert();
     }
 

@@ -34,9 +34,19 @@ void KeptValue::belongTo(const JobData& present)
 
 void KeptValue::serve(const JobData& present)
 {
+    if (!m_hasServed && !present.isOfJob(m_job))
+        m_job = {};
     m_job.add(present);
     m_hasServed = true;
     showFor(m_shown);
+}
+
+void KeptValue::noteResult(const JobData& present)
+{
+    if (!isTakenOver(present))
+        serve(present);
+    else if (!m_hasServed)
+        m_job.places.clear(); // perhaps it was meant for these
 }
 
 bool KeptValue::takeChange()

@@ -21,7 +21,10 @@ public:
 
     /// To these data and no others; without any, to whichever come next.
     void belongTo(const JobData& present);
+    /// Also to these. Data that only waited lose a value that goes to others first.
     void serve(const JobData& present);
+    /// A result was made with it for these data, theirs or not.
+    void noteResult(const JobData& present);
     /// Not only waited for a result.
     bool hasServed() const { return m_hasServed; }
     /// Whether the value is another than at the last call.

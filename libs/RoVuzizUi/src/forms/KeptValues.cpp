@@ -101,8 +101,7 @@ void KeptValues::noteResult()
 {
     nameTakenOver();
     for (KeptValue* value : m_used)
-        if (!value->isTakenOver(m_data))
-            value->serve(m_data);
+        value->noteResult(m_data);
     m_isWaiting = false;
     refresh();
     emit served();

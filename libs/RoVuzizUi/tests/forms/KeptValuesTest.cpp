@@ -50,6 +50,8 @@ TEST_F(KeptValuesTest, AValueBelongsToTheDataThatWaitedForItElseToTheNext)
     EXPECT_FALSE(height->isHidden());
     EXPECT_EQ(result(), "沿用此前任务的投影面高 500 m（甲），不适用请改正");
     EXPECT_NE(result(), "") << "each time";
+    values.showData(first);
+    EXPECT_NE(result(), "") << "it went to others";
 
     type("800"); // these have theirs
     values.showData(third);
