@@ -44,7 +44,9 @@ bool HasThousands(std::string_view text)
 
 void MakePlain(std::string& cell)
 {
-    if (ReadAngleCell(cell, true))
+    const auto isPlain = [](char c) { return IsDigit(c) || c == '.'; };
+    if (std::all_of(cell.begin() + cell.starts_with('-'), cell.end(), isPlain) || // most are
+        ReadAngleCell(cell, true))
         return;
     std::string text = WithPlainSigns(cell);
     if (text.size() > 1 && text.back() == 'm' && (IsDigit(text.end()[-2]) || text.end()[-2] == ' '))

@@ -350,8 +350,9 @@ void ArrangePointTable(TextRows& rows)
             std::ranges::for_each(row | std::views::drop(1), MakePlain);
         }
     });
-    std::erase_if(rows,
-                  [](const TextRow& row) { return std::ranges::all_of(row, &std::string::empty); });
+    if (first > 1)
+        std::erase_if(
+            rows, [](const TextRow& row) { return std::ranges::all_of(row, &std::string::empty); });
 }
 
 bool HasEastFirst(const TextRows& rows, std::size_t column)

@@ -19,6 +19,11 @@ std::optional<QByteArray> ReadFileBytes(const QString& path)
 /// Names like 桩1 and 水1 in GBK are valid UTF-8, too: a Hebrew letter, or a phonetic sign.
 bool IsUtf8(QByteArrayView bytes)
 {
+    char allBits = 0;
+    for (const char c : bytes)
+        allBits |= c;
+    if ((allBits & 0x80) == 0) // plain ASCII, like most large files
+        return true;
     const auto lead = [&](qsizetype i) {
         return i >= 0 && i < bytes.size() ? static_cast<unsigned char>(bytes[i]) : 0;
     };

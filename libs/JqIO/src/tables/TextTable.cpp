@@ -9,7 +9,6 @@
 
 #include <QBuffer>
 #include <QFile>
-#include <QRegularExpression>
 
 #include <algorithm>
 #include <atomic>
@@ -44,17 +43,20 @@ std::vector<std::string_view> LinesOf(std::string_view text)
     return lines;
 }
 
-/// What stands between the tabs: n for a number, also "N31°15′" and wide digits, c for any other
-/// text, a dot for a gap.
-std::string CellsAndGaps(std::string_view line)
+/// Also "N31°15′" and wide digits.
+bool LooksLikeNumber(std::string_view cell)
 {
     constexpr char wideDigitLead = '\xEF';
+    return cell.find_first_of("0123456789") < 2 || cell.starts_with(wideDigitLead);
+}
+
+/// What stands between the tabs: n for a number, c for any other text, a dot for a gap.
+std::string CellsAndGaps(std::string_view line)
+{
     std::string pattern;
     for (const auto part : std::views::split(line, '\t')) {
         const auto cell = JqShared::Trimmed(std::string_view(part.begin(), part.end()));
-        const bool isNumber =
-            cell.find_first_of("0123456789") < 2 || cell.starts_with(wideDigitLead);
-        pattern += cell.empty() ? '.' : isNumber ? 'n' : 'c';
+        pattern += cell.empty() ? '.' : LooksLikeNumber(cell) ? 'n' : 'c';
     }
     return pattern;
 }
@@ -144,18 +146,24 @@ TextRow SplitPlainLine(std::string_view line, char separator)
 /// stand in a remark, "路口,东侧", or in a name.
 bool HasCommas(std::string_view line)
 {
-    const auto countNumbers = [line](const char* separators) {
+    const auto has = [line](std::string_view text) { return line.find(text) != line.npos; };
+    const bool hasWide = has("，");
+    if (!hasWide && !has(","))
+        return false;
+    if (!has(" ") && !has("\t"))
+        return true;
+    const std::string text =
+        hasWide ? ToUtf8StdString(ToQString(line).replace(u'，', u',')) : std::string(line);
+    const auto countNumbers = [&text](const char* separators) {
         int count = 0;
-        for (const QString& cell : ToQString(line).split(QRegularExpression(separators))) {
-            static const QRegularExpression number("^[NSEW+-]?[\\d０-９][^,，A-Za-z]*[NSEWm]?$");
-            count += number.match(cell.trimmed()).hasMatch();
+        for (std::size_t start = 0, end = 0; start < text.size(); start = end + 1) {
+            end = std::min(text.find_first_of(separators, start), text.size());
+            const std::string_view cell(text.data() + start, end - start);
+            count += LooksLikeNumber(JqShared::Trimmed(cell)) && cell.find(',') == cell.npos;
         }
         return count;
     };
-    const auto has = [line](std::string_view text) { return line.find(text) != line.npos; };
-    return (has(",") || has("，")) &&
-           (!std::ranges::any_of(JqShared::Trimmed(line), JqShared::IsSpace) ||
-            countNumbers("[,，]") >= countNumbers("\\s+"));
+    return countNumbers(",") >= countNumbers(" \t");
 }
 
 QStringList SplitTextLine(const QString& line, char separator)
