@@ -5,6 +5,7 @@
 #include "coordinates/PointTables.h"
 #include "coordinates/TableLayout.h"
 #include "forms/WaitCursor.h"
+#include "text/Utf8.h"
 
 #include <algorithm>
 
@@ -24,7 +25,7 @@ std::optional<TextRows> ReadChosenTable(const CoordinateContext& context, const 
     auto file = JqWorkflow::CoordinateTransformWorkflow::ReadTable(path.toStdString());
     if (file.success)
         return std::move(file.cells);
-    context.log.appendError(QString("无法打开文件: %1").arg(path));
+    context.log.appendError(QString("无法打开文件: %1。%2").arg(path, ToQString(file.message)));
     return {};
 }
 

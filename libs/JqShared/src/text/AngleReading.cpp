@@ -168,7 +168,11 @@ bool ParseAngleText(std::string_view text, double& degrees)
 {
     if (TryParseWholeNumber(WithoutBlanks(text), degrees))
         return true;
-    const Unsigned angle(SeparatorsToColons(text));
+    std::string colons = SeparatorsToColons(text);
+    for (std::size_t i = 1; i < colons.size(); ++i) // 31-15-40 has no sign
+        if (colons[i] == '-' && colons[i - 1] >= '0' && colons[i - 1] <= '9')
+            colons[i] = ':';
+    const Unsigned angle(colons);
     return Store(ReadFields(WithoutEmpty(SplitAt(angle.text, ":"))), angle.negative, degrees);
 }
 

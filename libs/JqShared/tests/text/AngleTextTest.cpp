@@ -80,6 +80,7 @@ TEST(AngleText, LenientReaderTakesLettersAnywhere)
                                     {"39°30′15″S", -Sample},
                                     {"N 39º 30' 15\"", Sample},
                                     {"-0：30", -0.5},
+                                    {"39-30-15", Sample},
                                     {"400:90", 401.5},
                                     {"39:30:15:1", Fails},
                                     {"39 30", Fails},
