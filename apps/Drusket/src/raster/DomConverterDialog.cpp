@@ -311,6 +311,7 @@ void DomConverterDialog::onTaskFinished(DomConversionTask* task, bool success, b
         return;
     setRunning(false);
     m->log->appendLog("DOM转换：" + m->progress->outcomeText());
+    m->t47->nameTakenOver();
 }
 
 void DomConverterDialog::stopBatch()

@@ -208,6 +208,7 @@ void LasConverterDialog::onTaskFinished(const LasConversionResult& result)
     if (!m->waiting.empty())
         return convertNextFile();
     m->appendLog(m->progress->outcomeText());
+    m->t47->nameTakenOver();
     updateActionStates();
 }
 

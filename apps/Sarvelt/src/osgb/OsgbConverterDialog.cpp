@@ -164,6 +164,7 @@ void OsgbConverterDialog::startConversion()
             const auto append = result.success ? &Self::appendLog : &Self::appendError;
             (this->*append)(ToQString(result.message));
             (this->*append)(result.success ? "完成转换" : "转换失败");
+            m_t47->nameTakenOver();
             if (result.success && result.failedCount > 0)
                 appendError(
                     QString("有 %1 个瓦片无法转换，成果在这些位置有空洞").arg(result.failedCount));

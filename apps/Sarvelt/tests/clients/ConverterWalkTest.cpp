@@ -324,6 +324,8 @@ private:
         if (oneIn(3)) {
             note("没想到 T47 文件");
             enterData();
+            if (isTakenOver("T47参数文件：") && oneIn(3))
+                startWithoutALook();
             if (line("T47参数文件：").text().isEmpty() || isTakenOver("T47参数文件："))
                 enterParameters();
         } else if (oneIn(2)) {
@@ -342,6 +344,23 @@ private:
         if (othersWait && isTakenOver("T47参数文件：")) // chosen for these, before they were listed
             QTest::mouseClick(&mark("T47参数文件："), Qt::LeftButton);
         convert();
+    }
+
+    /// The log tells him afterwards.
+    void startWithoutALook()
+    {
+        note("没看见就开始了");
+        const QString results = folder.path(QString("作废%1").arg(++lastJob));
+        QDir().mkpath(results);
+        enter("输出目录：", results);
+        if (!button(page(), "开始转换")->isEnabled())
+            return;
+        looks = false;
+        run();
+        looks = true;
+        const QString said = page().findChild<RoVuzizUi::LogPane*>()->toPlainText();
+        EXPECT_TRUE(said.section('\n', -1).contains("沿用此前任务的T47参数文件"))
+            << said.toStdString();
     }
 
     void nextData()
@@ -484,7 +503,7 @@ private:
 
     bool agreesTo(const QString& question) override
     {
-        if (replaces && question.contains("是否覆盖"))
+        if (!looks || (replaces && question.contains("是否覆盖")))
             return true;
         ADD_FAILURE() << "A needless question: " << question.toStdString();
         return true;
@@ -599,6 +618,7 @@ private:
     int lastJob = 0;
     QString usedFor[3], usedForExports;
     bool replaces = false;
+    bool looks = true;
     OwnConversion converted;
 };
 

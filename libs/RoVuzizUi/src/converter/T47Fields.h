@@ -46,12 +46,14 @@ public:
 
     /// The window lists other data.
     void showData();
+    /// Once more below a long log, when the conversion is done.
+    void nameTakenOver() { m_kept.nameTakenOver(); }
 
     void setEnabled(bool enabled);
 
 signals:
     void changed();
-    /// A conversion begins with what belongs to another job; a sentence for the log.
+    /// A conversion is made with what belongs to another job; a sentence for the log.
     void takenOver(const QString& sentence);
     /// After the user picked a file or typed its path, with a line for the log.
     void fileRead(const QString& report);
