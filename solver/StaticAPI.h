@@ -175,7 +175,7 @@ struct FixVerdict_t {
 struct Standstill_t {
     std::int32_t isKnown;  // 0 for a session of a few minutes, or with few satellites
     std::int32_t hasMoved; // by 5 cm or more, and not only to be packed up
-    double distance;       // the farthest; to the centimetre unless few satellites saw it
+    double distance;       // the farthest: to the centimetre, beyond 5 m to a metre
     TimeStamp lastAtRest;  // before it first moved
 };
 

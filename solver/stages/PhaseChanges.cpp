@@ -10,8 +10,8 @@ namespace {
 
 using kerv::dMatrix;
 
-/// At the zenith, of a change between two epochs.
-constexpr double RangeNoise = 0.5, PhaseNoise = 0.003;
+constexpr double PhaseNoise = 0.003; // at the zenith, of a change between two epochs
+constexpr double PlaceNoise = 1;     // of places that the ranges of some minutes give
 
 /// std::remainder, which takes five times as long.
 double BesideWholeCycles(double metres, double wavelength)
@@ -19,30 +19,17 @@ double BesideWholeCycles(double metres, double wavelength)
     return metres - wavelength * std::rint(metres / wavelength);
 }
 
-/// Least squares of the rover's way.
-struct WayAdjustment {
-    /// From the partials and weights of the changes. Throws kerv::matrix_error.
-    explicit WayAdjustment(const auto& changes) : partials(changes.size(), 3)
-    {
-        dMatrix weighted(changes.size(), 3);
-        for (std::size_t i = 0; i < changes.size(); ++i) {
-            for (int axis = 0; axis < 3; ++axis) {
-                partials(i, axis) = changes[i].partials[axis];
-                weighted(i, axis) = changes[i].partials[axis] * changes[i].weight;
-            }
-        }
-        cofactors = Inverse(weighted.Transposed() * partials);
-        solver = cofactors * weighted.Transposed();
-    }
+/// Not for NaN either.
+bool IsSound(double metres)
+{
+    constexpr double BeyondAnyOrbit = 1e9;
+    return std::abs(metres) < BeyondAnyOrbit;
+}
 
-    XYZPosition Solve(const dMatrix& metres) const
-    {
-        const dMatrix way = solver * metres;
-        return {way(0, 0), way(1, 0), way(2, 0)};
-    }
-
-    dMatrix partials, cofactors, solver;
-};
+XYZPosition VectorOf(const dMatrix& column)
+{
+    return {column(0, 0), column(1, 0), column(2, 0)};
+}
 
 PhasesAtRest Ideal(PhasesAtRest phases)
 {
@@ -92,10 +79,12 @@ PhaseChanges::PhaseChanges(const PhasesAtRest& before, const PhasesAtRest& now)
         const auto same = std::ranges::find_if(before, [&](const PhaseAtRest& earlier) {
             return earlier.sat == phase.sat && earlier.carrier == phase.carrier;
         });
-        if (same != before.end())
-            carriers[2 * phase.slot + phase.carrier].push_back(
-                {phase.phase - same->phase, phase.range - same->range, phase.wavelength,
-                 phase.weight, phase.partials});
+        if (same == before.end())
+            continue;
+        const Change change{phase.phase - same->phase, phase.range - same->range, phase.wavelength,
+                            phase.weight, phase.partials};
+        if (IsSound(change.phase) && IsSound(change.range) && change.weight > 0)
+            carriers[2 * phase.slot + phase.carrier].push_back(change);
     }
     for (const std::vector<Change>& carrier : carriers) {
         if (carrier.size() > 1)
@@ -136,43 +125,48 @@ double PhaseChanges::Unrest() const
 
 XYZPosition PhaseChanges::WayByRanges() const
 {
-    try {
-        return WayAdjustment(m_changes).Solve(Column(&Change::range));
-    } catch (const kerv::matrix_error&) {
-        return {};
-    }
+    return Adjust([](const Change& change) { return change.range; });
 }
 
-XYZPosition PhaseChanges::Way() const
+XYZPosition PhaseChanges::Way(const XYZPosition& expected) const
 {
-    try {
-        const WayAdjustment way(m_changes);
-        const dMatrix expected = way.partials * (way.solver * Column(&Change::range));
-        dMatrix phases = Column(&Change::phase), cycles = phases - expected;
-        dMatrix Q = way.partials * way.cofactors * way.partials.Transposed() * Square(RangeNoise);
-        for (std::size_t i = 0; i < m_changes.size(); ++i) {
-            cycles(i, 0) /= m_changes[i].wavelength;
-            Q(i, i) += Square(PhaseNoise) / m_changes[i].weight;
-            for (std::size_t j = 0; j < m_changes.size(); ++j)
-                Q(i, j) /= m_changes[i].wavelength * m_changes[j].wavelength;
+    const std::size_t count = m_changes.size();
+    dMatrix cycles(count, 1), Q(count, count);
+    for (std::size_t i = 0; i < count; ++i) {
+        const Change& change = m_changes[i];
+        cycles(i, 0) = (change.phase - change.partials.Dot(expected)) / change.wavelength;
+        for (std::size_t j = 0; j < count; ++j) {
+            const double noise = i == j ? Square(PhaseNoise) / change.weight : 0;
+            Q(i, j) = (change.partials.Dot(m_changes[j].partials) * Square(PlaceNoise) + noise) /
+                      (change.wavelength * m_changes[j].wavelength);
         }
-        const auto whole = LambdaSolve(cycles, Q);
-        if (!whole)
-            return WayByRanges();
-        for (std::size_t i = 0; i < m_changes.size(); ++i)
-            phases(i, 0) -= m_changes[i].wavelength * whole->best(i, 0);
-        return way.Solve(phases);
+    }
+    const auto whole = LambdaSolve(cycles, Q);
+    if (!whole)
+        return expected;
+    return Adjust([&, i = std::size_t(0)](const Change& change) mutable {
+        return change.phase - change.wavelength * whole->best(i++, 0);
+    });
+}
+
+XYZPosition PhaseChanges::Adjust(std::function<double(const Change&)> metresOf) const
+{
+    dMatrix normal(3, 3), right(3, 1);
+    for (const Change& change : m_changes) {
+        const double metres = metresOf(change);
+        for (int i = 0; i < 3; ++i) {
+            const double weighted = change.weight * change.partials[i];
+            right(i, 0) += weighted * metres;
+            for (int j = 0; j < 3; ++j)
+                normal(i, j) += weighted * change.partials[j];
+        }
+    }
+    try {
+        const XYZPosition way = VectorOf(Inverse(normal) * right);
+        return IsSound(way.Length()) ? way : XYZPosition();
     } catch (const kerv::matrix_error&) {
         return {};
     }
-}
-
-dMatrix PhaseChanges::Column(double Change::*member) const
-{
-    dMatrix column(m_changes.size(), 1);
-    for (std::size_t i = 0; i < m_changes.size(); ++i)
-        column(i, 0) = m_changes[i].*member;
-    return column;
 }
 
 } // namespace mostrane

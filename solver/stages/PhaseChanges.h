@@ -1,8 +1,9 @@
 #pragma once
 
 #include "stages/StaticSolve.h"
+#include "stages/Tuning.h"
 
-#include <optional>
+#include <functional>
 
 // By how much the phases of two receivers changed between two epochs, apart from whole cycles.
 // While both stand still that is next to nothing, whatever slipped or began anew in between.
@@ -42,18 +43,17 @@ public:
     /// Since the rover stood at the place for which an epoch was read.
     explicit PhaseChanges(const PhasesAtRest& now);
 
-    /// Fewer fit any motion.
-    bool AreEnough() const { return m_changes.size() >= 7; }
+    bool AreEnough() const { return m_changes.size() >= tuning::FewestChanges; }
 
     /// How far the phases are from whole cycles (rms, in metres). The worst quarter doesn't count:
     /// receivers may slip by half a cycle.
     double Unrest() const;
 
-    /// How far the rover went against the base: to the centimetre where the phases tell, otherwise
-    /// like `WayByRanges`.
-    XYZPosition Way() const;
-    /// To some metres; zero when the satellites leave it open.
+    /// How far the rover went against the base, to some metres. Zero when the satellites leave that
+    /// open.
     XYZPosition WayByRanges() const;
+    /// To the centimetre, when a way is expected that is good to a metre.
+    XYZPosition Way(const XYZPosition& expected) const;
 
 private:
     /// Against the satellite with which the others of its carrier agree best.
@@ -66,7 +66,7 @@ private:
     };
 
     void AddDifferences(const std::vector<Change>& carrier);
-    kerv::dMatrix Column(double Change::*member) const;
+    XYZPosition Adjust(std::function<double(const Change&)> metresOf) const;
 
     std::vector<Change> m_changes;
 };

@@ -27,6 +27,8 @@ public:
             return {};
         m_shortest = std::ranges::min(m_steps, {}, &Step::seconds).seconds;
         FollowRover();
+        // Where the first epoch saw it is a place too.
+        m_steps.insert(m_steps.begin(), {.from = m_steps[0].from, .to = m_steps[0].from});
         return Judge();
     }
 
@@ -43,11 +45,9 @@ private:
             if (!before.empty() && seconds < tuning::ShortestStep)
                 continue;
             PhasesAtRest now = reader.Read(m_data.epochs[to]);
-            const PhaseChanges changes(before, now);
-            // A receiver that was just switched on has few phases yet: wait for more.
-            if (!changes.AreEnough() && now.size() < before.size())
+            if (now.size() < tuning::FewestPhases) // it may just have been switched on
                 continue;
-            if (changes.AreEnough())
+            if (const PhaseChanges changes(before, now); changes.AreEnough())
                 m_steps.push_back({from, to, seconds, changes.Unrest()});
             before = std::move(now);
             from = to;
@@ -92,8 +92,9 @@ private:
                     places = PlacesByRanges();
                 const PhaseChanges changes = ChangesAt(places[i], step.from, step.to);
                 step.isMove = changes.Unrest() > limit;
+                const XYZPosition way = places[i + 1] - places[i];
                 if (step.isMove)
-                    place = place + changes.Way();
+                    place = place + (way.Length() < tuning::FarthestKnock ? changes.Way(way) : way);
             }
             step.place = place;
         }
@@ -105,14 +106,19 @@ private:
         return {reader.Read(m_data.epochs[from]), reader.Read(m_data.epochs[to])};
     }
 
-    /// Of each step, seen from the solution. Medians, which keep the moment of a move.
+    /// Of the epochs from which and to which the steps lead, seen from the solution. Medians, which
+    /// keep the moment of a move.
     std::vector<XYZPosition> PlacesByRanges() const
     {
         const RestReader reader(m_data, m_data.roverPosition);
         std::vector<XYZPosition> single, places;
+        const auto add = [&](int epoch) {
+            single.push_back(PhaseChanges(reader.Read(m_data.epochs[epoch])).WayByRanges());
+        };
         for (const Step& step : m_steps)
-            single.push_back(PhaseChanges(reader.Read(m_data.epochs[step.from])).WayByRanges());
-        constexpr int Around = 5;
+            add(step.from);
+        add(m_steps.back().to);
+        constexpr int Around = 2;
         for (int i = 0; i < std::ssize(single); ++i) {
             const auto first = single.begin() + std::max(i - Around, 0);
             const auto last = single.begin() + std::min<int>(i + Around + 1, int(single.size()));
@@ -123,7 +129,8 @@ private:
                                [&](const XYZPosition& p) { return p[axis]; });
                 place[axis] = Median(std::move(values));
             }
-            if (place.Length() < tuning::NearByRanges)
+            const double distance = place.Length();
+            if (distance < tuning::NearByRanges || distance > tuning::FarByRanges)
                 place = {};
         }
         return places;
@@ -154,12 +161,12 @@ private:
         return {std::ranges::find(steps, false, &Step::isMove), steps.end()};
     }
 
-    /// Without the time before a receiver was set up, in which it was carried, or stood shortly and
-    /// farther away than a knock moves it.
+    /// Without the time before a receiver was set up: it stood shortly and farther away than a
+    /// knock moves it, and was carried.
     Steps SinceSetUp() const
     {
-        const double shortly = tuning::HarmlessAbsence * SecondsOf(m_steps);
-        for (Steps steps = FromFirstRest(m_steps);;) {
+        const double shortly = tuning::ShortStay * SecondsOf(m_steps);
+        for (Steps steps = m_steps;;) {
             const std::size_t stood = StepsInPlace(steps);
             const Steps later = FromFirstRest(steps.subspan(stood));
             if (later.empty() || SecondsOf(steps.first(stood)) > shortly ||

@@ -174,10 +174,11 @@ inline constexpr double SparseInterval = 59.5; // a minute, less the drift of a 
 
 // Whether the receivers stood still. By trial, with `Benchmark.moves`.
 
-/// Seconds between the epochs that are compared. All phases of both then differ by whole cycles.
-inline constexpr double ShortestStep = 14.5;
+inline constexpr double ShortestStep = 14.5; // seconds between the epochs that are compared
 /// With fewer there is no telling which unrest is usual.
 inline constexpr int FewestSteps = 10;
+/// Of an epoch, and of a step, whose double differences are fewer. Less fits any motion.
+inline constexpr int FewestPhases = 9, FewestChanges = 7;
 /// In multiples of the session's usual unrest. At rest no step reaches it; 5 cm mostly do.
 inline constexpr double MoveUnrest = 3.5;
 inline constexpr int ComparedSteps = 100;    // to learn what is usual over a longer time
@@ -185,12 +186,15 @@ inline constexpr double LeastUnrest = 0.001; // of perfect phases
 /// Between two places that count as one: 5 cm, less the noise of their distance.
 inline constexpr double SamePlace = 0.045;
 /// The solution bears it when the receiver was elsewhere for such a share of the time, as after the
-/// work is done.
-inline constexpr double HarmlessAbsence = 0.1;
+/// work is done: of 855 fixes none was more than 4 cm off.
+inline constexpr double HarmlessAbsence = 0.2;
+/// Where it stood for less, and from where it was taken farther than a knock moves it, was no mark.
+inline constexpr double ShortStay = 0.1;
 /// Whoever stumbles over a tripod moves it by less, or sets it up again.
 inline constexpr double FarthestKnock = 5;
-/// The solution's place is better known than one that ranges put so near to it.
-inline constexpr double NearByRanges = 1;
+/// The solution's place is better known than one that ranges put so near to it. Beyond the other
+/// distance they are damaged.
+inline constexpr double NearByRanges = 1, FarByRanges = 100'000;
 
 // The position from ranges alone.
 

@@ -65,7 +65,7 @@ TEST(Standstill, AReceiverThatMovedIsFoundOut)
         double distance, lastAtRest;
     } cases[] = {
         {"knocked", [](Session& s) { s.rover.path = Moves(615, 0.07); }, 0.07, 600},
-        {"knocked after a minute", [](Session& s) { s.rover.path = Moves(75, 0.3); }, 0.3, 60},
+        {"knocked at once", [](Session& s) { s.rover.path = Moves(15, 0.3); }, 0.3, 0},
         {"the base", [](Session& s) { s.base.path = Moves(915, 0.5); }, 0.5, 900},
         {"switched off and on elsewhere",
          [](Session& s) {

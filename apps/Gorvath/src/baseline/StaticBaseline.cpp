@@ -202,7 +202,8 @@ QString WarnOfMove(const Standstill_t& standstill)
     if (!standstill.hasMoved)
         return {};
     QString time = ToQString(GpsSecondsToUtcText(SecondsOf(standstill.lastAtRest)));
-    return QString("；仪器在 %1 UTC 之后移动了约 %2 m，请在基线处理设置中只取移动前或移动后的时段")
+    return QString(
+               "；其中一台仪器在 %1 UTC 之后移动了约 %2 m，请在基线处理设置中只取移动前或移动后的时段")
         .arg(time.replace('T', ' ').remove('Z'))
         .arg(standstill.distance, 0, 'f', 2);
 }

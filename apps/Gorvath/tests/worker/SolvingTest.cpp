@@ -232,8 +232,9 @@ TEST_F(Solving, AFixOfAReceiverThatMovedIsRefusedAndTheTimeNamed)
     importSurvey();
     {
         const auto whole = solve();
-        EXPECT_EQ(whole.message, "固定解；仪器在 2024-02-06 02:26:12 UTC 之后移动了约 0.30 m，"
-                                 "请在基线处理设置中只取移动前或移动后的时段");
+        EXPECT_EQ(whole.message,
+                  "固定解；其中一台仪器在 2024-02-06 02:26:12 UTC 之后移动了约 0.30 m，"
+                  "请在基线处理设置中只取移动前或移动后的时段");
         const auto quality =
             JqAlgorithm::Gnss::AssessBaselineQuality(project, whole.solution, false);
         EXPECT_EQ(quality.status, "不合格");
