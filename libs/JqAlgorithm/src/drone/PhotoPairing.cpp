@@ -187,13 +187,34 @@ bool AreOfOneExposure(const std::vector<std::size_t>& photos, std::span<const Ph
     return std::ranges::count(groups, groups.front()) == std::ssize(groups);
 }
 
-/// Some tell the shift as well as all.
-std::vector<NumberedPhoto> SomeOf(const std::vector<NumberedPhoto>& photos)
+/// The one trail to which all these shifts lead, but for those on which the photos lie far off.
+std::optional<PhotoTrail> TrailOf(const NumberedExposures& numbered,
+                                  const std::vector<NumberedPhoto>& photos,
+                                  const std::vector<int>& shifts)
 {
-    std::vector<NumberedPhoto> some;
-    for (std::size_t i = 0, step = photos.size() / 200 | 1; i < photos.size(); i += step)
-        some.push_back(photos[i]);
-    return some;
+    constexpr std::size_t Most = 10; // where some shots were lost
+    constexpr double FarOff = 16;    // metres of reach; all places may be off by a few metres
+    if (shifts.empty() || shifts.size() > Most)
+        return std::nullopt;
+    std::vector<PhotoTrail> trails;
+    for (const int shift : shifts)
+        trails.emplace_back(numbered, photos, shift);
+    const PhotoTrail& best = *std::ranges::min_element(trails, {}, &PhotoTrail::Reach);
+    const bool isOnlyOne = std::ranges::all_of(trails, [&](const PhotoTrail& other) {
+        return other.Shifts() == best.Shifts() || other.Reach() > best.Reach() + FarOff;
+    });
+    return isOnlyOne ? std::optional(best) : std::nullopt;
+}
+
+std::optional<PhotoTrail> FindTrail(const NumberedExposures& numbered,
+                                    const std::vector<NumberedPhoto>& photos, bool areItsOwn)
+{
+    std::vector<int> shifts = numbered.FindShifts(photos);
+    auto trail = TrailOf(numbered, photos, shifts);
+    if (trail || shifts.empty() || !areItsOwn)
+        return trail;
+    numbered.NarrowByNumbers(shifts, photos);
+    return TrailOf(numbered, photos, shifts);
 }
 
 /// How many photos that aren't the flight's own lie at its exposures all the same: another flight's
@@ -212,10 +233,10 @@ std::size_t CountRivals(const NumberedExposures& numbered, const PhotoTrail& tra
             others.push_back(photos[i]);
             add(photos[i], trail.Exposure(i));
         }
-    if (const auto next = numbered.FindShift(SomeOf(others), false))
+    if (const auto next = numbered.FindShifts(others); next.size() == 1)
         for (const NumberedPhoto& photo : others)
             if (std::isfinite(photo.record.latitude))
-                add(photo, numbered.Find(photo, *next));
+                add(photo, numbered.Find(photo, next.front()));
     return rivals;
 }
 
@@ -226,10 +247,10 @@ std::optional<PhotoPairs> PairNumbered(const std::vector<NumberedPhoto>& photos,
                                        bool areItsOwn)
 {
     const NumberedExposures numbered(exposures);
-    const auto shift = numbered.FindShift(SomeOf(photos), areItsOwn);
-    if (!shift)
+    const auto found = FindTrail(numbered, photos, areItsOwn);
+    if (!found)
         return std::nullopt;
-    const PhotoTrail trail(numbered, photos, *shift);
+    const PhotoTrail& trail = *found;
     PhotoPairs pairs{.clock = trail.Clock()};
     std::vector<std::vector<std::size_t>> taken(exposures.size());
     for (std::size_t i = 0; i < photos.size(); ++i)

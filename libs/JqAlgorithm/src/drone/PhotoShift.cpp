@@ -121,12 +121,16 @@ double NumberedExposures::Scatter(const Photos& photos, int shift) const
 void NumberedExposures::NarrowByPlaces(std::vector<int>& shifts, const Photos& photos) const
 {
     constexpr double Share = 0.98; // places don't tell closer shifts apart
-    Photos placed;                 // on this flight's way
-    std::ranges::copy_if(photos, std::back_inserter(placed), [this](const NumberedPhoto& photo) {
+    const auto isOnTheWay = [this](const NumberedPhoto& photo) {
         return std::ranges::any_of(m_slots, [&](const DjiMrkExposure* exposure) {
             return exposure && Nearness(*exposure, photo) > 0;
         });
-    });
+    };
+    // Some are enough to tell photos from their neighbours. An odd step meets all that lie between.
+    Photos placed;
+    for (std::size_t i = 0; i < photos.size(); i += photos.size() / 200 | 1)
+        if (isOnTheWay(photos[i]))
+            placed.push_back(photos[i]);
     KeepBest(shifts, Share, 1, [&](int shift) {
         Votes votes;
         for (const NumberedPhoto& photo : placed) {
@@ -182,25 +186,28 @@ void NumberedExposures::NarrowByTimes(std::vector<int>& shifts, const Photos& ph
     });
 }
 
-std::optional<int> NumberedExposures::FindShift(const Photos& photos, bool areItsOwn) const
+std::vector<int> NumberedExposures::FindShifts(const Photos& photos) const
 {
     if (photos.empty())
-        return std::nullopt;
+        return {};
     const int first = photos.front().number, last = photos.back().number;
     std::vector<int> shifts(last - first + m_last + 1);
     std::iota(shifts.begin(), shifts.end(), first - m_last);
     NarrowByPlaces(shifts, photos);
     for (int pass = 0; pass < 2 && shifts.size() > 1; ++pass) // all photos are for a few shifts
         NarrowByTimes(shifts, photos);
+    return shifts;
+}
 
+void NumberedExposures::NarrowByNumbers(std::vector<int>& shifts, const Photos& photos) const
+{
     // The photos lie within the flight. Its last line may be lost, unless they are as many as all.
+    const int first = photos.front().number, last = photos.back().number;
     const bool mayLackLine = last - first + 1 < m_last;
-    if (shifts.size() > 1 && areItsOwn)
-        std::erase_if(shifts, [&](int shift) {
-            return shift < 0 || shift >= std::max(first, 1) ||
-                   last - shift > m_last + (shift == 0 || mayLackLine);
-        });
-    return shifts.size() == 1 ? std::optional(shifts.front()) : std::nullopt;
+    std::erase_if(shifts, [&](int shift) {
+        return shift < 0 || shift >= std::max(first, 1) ||
+               last - shift > m_last + (shift == 0 || mayLackLine);
+    });
 }
 
 std::optional<NumberedPhoto> NumberedPhotoOf(const std::string& key)

@@ -31,10 +31,11 @@ public:
     /// The photo's exposure, or null.
     const JqDomain::DjiMrkExposure* Find(const NumberedPhoto& photo, int shift) const;
 
-    /// The shift of photos in the order of their numbers, where 10000 follows on 9999. Places tell
-    /// it first, then times, then the numbers themselves if no other flight's photos may be among
-    /// them. Nothing when several shifts are left.
-    std::optional<int> FindShift(const Photos& photos, bool areItsOwn) const;
+    /// The shifts that fit photos in the order of their numbers, where 10000 follows on 9999.
+    /// Places tell first, then times. Several are left when neither does, and when a shot was lost.
+    std::vector<int> FindShifts(const Photos& photos) const;
+    /// For photos among which no other flight's may be.
+    void NarrowByNumbers(std::vector<int>& shifts, const Photos& photos) const;
 
 private:
     /// How much the photos' own places vary about their exposures, in square metres. What all are

@@ -16,6 +16,10 @@ public:
     /// By how much the drone's clock is ahead of GPS; not a number when the photos disagree.
     double Clock() const { return m_clock; }
 
+    /// How far from its exposure one of the photos may lie, metres.
+    double Reach() const { return m_reach; }
+
+    const std::vector<int>& Shifts() const { return m_shifts; }
     int Shift(std::size_t photo) const { return m_shifts[photo]; }
     /// By its number.
     const JqDomain::DjiMrkExposure* Exposure(std::size_t photo) const;
@@ -37,7 +41,7 @@ private:
     const Photos& m_photos;
     std::vector<int> m_shifts; // by photo
     double m_clock = NAN;
-    double m_reach = 0; // metres from an exposure that its photo may say
+    double m_reach = 0;
 };
 
 } // namespace JqAlgorithm
