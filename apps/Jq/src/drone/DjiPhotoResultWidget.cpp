@@ -26,6 +26,12 @@ using namespace RoVuzizUi;
 using JqShared::JobControl;
 
 struct DjiPhotoResultWidget::Impl {
+    void showStatus(const QString& text, bool isError = false)
+    {
+        status->setText(text);
+        status->setStyleSheet(isError ? "color: #c42b1c;" : "");
+    }
+
     PhotoInputPanel* inputs = new PhotoInputPanel;
     QPushButton* start = new QPushButton("开始计算");
     QPushButton* stop = new QPushButton("停止计算");
@@ -74,7 +80,7 @@ void DjiPhotoResultWidget::onInputsChanged()
     if (!m->exportCsv->isEnabled())
         return;
     m->exportCsv->setEnabled(false);
-    m->status->setText("输入已改动，表中仍是先前的结果；请重新计算后再导出");
+    m->showStatus("输入已改动，表中仍是先前的结果；请重新计算后再导出");
 }
 
 void DjiPhotoResultWidget::onStartCalc()
@@ -94,7 +100,7 @@ void DjiPhotoResultWidget::startCalc(const DjiPhotoCoordinateRequest& request)
     m->inputs->noteRun();
     m->results->clear();
     m->progress->setValue(0);
-    m->status->setText("准备计算…");
+    m->showStatus("准备计算…");
     m->job.start(
         [this, request](const JobControl& control) {
             return JqWorkflow::DjiPhotoCoordinateWorkflow::computePhotoCoordinates(
@@ -123,8 +129,7 @@ DjiPhotoRunListener DjiPhotoResultWidget::listenerFor(const JobControl& control)
         .postLog = posted([this](const std::string& text, bool isError) { log(text, isError); }),
         .postProgress =
             posted([this](int current, int total) { onProgressUpdate(current, total); }),
-        .postStatus =
-            posted([this](const std::string& text) { m->status->setText(ToQString(text)); }),
+        .postStatus = posted([this](const std::string& text) { m->showStatus(ToQString(text)); }),
         .showHeaders = posted([this](bool geodetic, bool ellipsoidal) {
             m->results->showHeaders(geodetic, ellipsoidal);
         }),
@@ -143,11 +148,12 @@ void DjiPhotoResultWidget::onCalcFinished(const DjiPhotoCoordinateResult& result
     setRunning(false);
     fitColumns();
     m->exportCsv->setEnabled(result.success);
-    m->status->setText(ToQString(result.message));
+    const bool isInDoubt = result.counts.NeedsAttention() || result.hasDoubts;
+    m->showStatus(ToQString(result.message), isInDoubt);
     if (!result.success)
         return;
     m->progress->setValue(m->progress->maximum());
-    log(result.message, result.counts.NeedsAttention() || result.hasDoubts);
+    log(result.message, isInDoubt);
 }
 
 void DjiPhotoResultWidget::onExportCsv()
