@@ -59,7 +59,7 @@ public:
             double height = 0;
             // The mark comes with the fine tiles.
             EXPECT_TRUE(waitUntil([&] {
-                height = view.sampleSurfaceHeight(point.east, point.north).value_or(0);
+                height = view.groundHeight(point.east, point.north).value_or(0);
                 return std::abs(height - point.height) < 0.002;
             })) << "the model is at "
                 << height << " under the cloud's point " << point;

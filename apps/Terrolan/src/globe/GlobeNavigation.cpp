@@ -1,7 +1,7 @@
 #include "globe/GlobeNavigation.h"
 
 #include "FailWith.h"
-#include "globe/ModelHeight.h"
+#include "globe/GlobeGround.h"
 #include "imagery/ImagerySource.h"
 
 namespace Terrolan {
@@ -32,6 +32,20 @@ double PixelSizePerMetre(const osgQOpenGLWidget& window)
 {
     return 2 / window.viewer()->getCamera()->getProjectionMatrix()(1, 1) /
            window.deviceSize().height();
+}
+
+/// One may stand high above a globe without terrain, and hide what lies below it. 0 without any.
+double HighestModelIn(osg::Group& models, const Globe::GeoExtent& extent)
+{
+    constexpr int Intervals = 4;
+    std::optional<double> highest;
+    for (int i = 0; i <= Intervals; ++i)
+        for (int k = 0; k <= Intervals; ++k)
+            highest = std::max(
+                highest,
+                ModelHeightAt(models, Globe::UpAt(extent.west + extent.width() * i / Intervals,
+                                                  extent.south + extent.height() * k / Intervals)));
+    return highest.value_or(0);
 }
 
 /// A zoom to one layer, and why it can't be made.
@@ -127,10 +141,7 @@ bool ZoomToLayerExtent(osgQOpenGLWidget* window, const Globe::GeoExtent& extent,
     Globe::GeoPoint centre{extent.west + extent.width() / 2, extent.south + extent.height() / 2};
     if (!centre.isValid())
         return zoom.refuse("图层范围坐标系无效，无法缩放至图层位置：%1");
-    // A model may stand high above a globe without terrain, and hide what lies below it.
-    centre.height =
-        ModelHeightAt(window->modelRoot(), Globe::UpAt(centre.longitude, centre.latitude))
-            .value_or(0);
+    centre.height = HighestModelIn(window->modelRoot(), extent);
     const double diagonal =
         std::hypot(extent.height() * 110540,
                    Cosine(WithinMercator(centre.latitude)) * 111320 * extent.width());

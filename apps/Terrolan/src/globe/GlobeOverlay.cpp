@@ -1,7 +1,6 @@
 #include "globe/GlobeOverlay.h"
 
 #include "geo/Geodesy.h"
-#include "globe/ModelHeight.h"
 #include "tiles/TileMesh.h"
 #include "view/LabelFont.h"
 #include "view/SceneState.h"
@@ -70,19 +69,13 @@ double AngleBetween(const osg::Vec3d& a, const osg::Vec3d& b)
 osg::Vec3d Draped(const GlobeGround& ground, const osg::Vec3d& up, double height,
                   bool isAboveGround)
 {
-    if (ground.terrain.valid()) {
-        const double longitudeRad = std::atan2(up.y(), up.x());
-        const double latitudeRad = std::atan2(up.z(), std::hypot(up.x(), up.y()));
-        const double terrain = ground.terrain->heightAt(osg::RadiansToDegrees(longitudeRad),
-                                                        osg::RadiansToDegrees(latitudeRad));
-        const auto model = ground.models.valid() ? ModelHeightAt(*ground.models, up) : std::nullopt;
-        if (isAboveGround)
-            height += std::max(model.value_or(terrain), terrain);
-        else if (model && height == 0) // it has none of its own
-            height = *model;
-        const bool isBare = terrain == 0 && !model && !isAboveGround;
-        height = isBare ? 0 : std::max(height, terrain);
-    }
+    const auto below = ground.heightAt(up);
+    if (isAboveGround)
+        height += below.value_or(0);
+    else if (height == 0 || !below) // it has none of its own, or none that counts
+        height = below.value_or(0);
+    else
+        height = std::max(height, *below);
     return Globe::AlongNormal(up, height + Lift);
 }
 

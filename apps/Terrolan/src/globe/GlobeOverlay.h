@@ -1,11 +1,10 @@
 #pragma once
 
-#include "tiles/Terrain.h"
+#include "globe/GlobeGround.h"
 #include "view/ConstraintOverlayData.h"
 
 #include <QDeadlineTimer>
 #include <osg/MatrixTransform>
-#include <osg/observer_ptr>
 
 namespace Terrolan {
 
@@ -28,17 +27,10 @@ struct GlobeOverlayData {
     Polyline drawingPath;
 };
 
-/// What the features lie on.
-struct GlobeGround {
-    osg::observer_ptr<const Globe::Terrain> terrain;
-    osg::observer_ptr<osg::Group> models;
-};
-
-/// Draws them 2 m above their own height or the loaded ground, whichever is higher, with the lines
-/// following the ground. What has no height lies on a model that is there. Where the globe is bare,
-/// with neither heights nor a model, absolute heights count for nothing: a flight over a plateau
-/// would else be seen far beside its place. Features, labels, drawing path and cursor are each
-/// rebuilt only when they have changed, or, at most twice a second, when the ground has. Picks
+/// Draws them 2 m above their own height or the ground, whichever is higher, with the lines
+/// following the ground. Where the globe is bare, absolute heights count for nothing: a flight over
+/// a plateau would else be seen far beside its place. Features, labels, drawing path and cursor are
+/// each rebuilt only when they have changed, or, at most twice a second, when the ground has. Picks
 /// don't see the overlay.
 class GlobeOverlay : public osg::Group {
 public:

@@ -50,7 +50,7 @@ void PointCloudController::selectPointCloudFiles(ViewKind view)
         loadPackage(paths, {}, view);
     else
         QMessageBox::warning(&m_context.window, "选择无效",
-                             "已有 JLAS 只能单独打开；需要合包时请只选择多个 LAS/LAZ。");
+                             "JLAS 点云集合只能单独打开，请不要同时选择其他文件。");
 }
 
 bool PointCloudController::loadPackage(const QStringList& paths, const QString& packagePath,

@@ -74,11 +74,11 @@ std::optional<double> HeightInBlock(const ImageLayerEntry& layer, const RasterBl
     return std::isfinite(height) ? std::optional(height) : std::nullopt;
 }
 
-std::optional<double> PointHeights::heightAt(const ImageLayers& layers, double east, double north)
+std::optional<double> PointHeights::heightAt(const std::vector<const ImageLayerEntry*>& models,
+                                             double east, double north)
 {
-    const auto dsms = VisibleLayers(layers, RasterRole::Dsm);
-    for (auto layer = dsms.rbegin(); layer != dsms.rend(); ++layer)
-        if (const auto height = heightOn(**layer, east, north))
+    for (auto model = models.rbegin(); model != models.rend(); ++model)
+        if (const auto height = heightOn(**model, east, north))
             return height;
     return {};
 }

@@ -14,8 +14,9 @@ std::optional<double> HeightInBlock(const ImageLayerEntry& layer, const RasterBl
 /// the store that the views share may be busy with a long read, and nothing here may wait.
 class PointHeights {
 public:
-    /// Of the uppermost visible model that has one there.
-    std::optional<double> heightAt(const ImageLayers& layers, double east, double north);
+    /// Of the last of these models that has one there.
+    std::optional<double> heightAt(const std::vector<const ImageLayerEntry*>& models, double east,
+                                   double north);
     /// Closes the files.
     void clear() { m_files.clear(); }
 

@@ -167,12 +167,14 @@ double ImageLayerEntry::pixelSize() const
     return std::max(x, y);
 }
 
-std::vector<const ImageLayerEntry*> VisibleLayers(const ImageLayers& layers, RasterRole role)
+std::vector<const ImageLayerEntry*> VisibleLayers(const ImageLayers& layers, RasterRole role,
+                                                  Ground ground)
 {
     // Of two with the same order, the one that was loaded first lies above.
     std::vector<const ImageLayerEntry*> found;
     for (auto layer = layers.rbegin(); layer != layers.rend(); ++layer)
-        if (layer->visible && layer->isDsm == (role == RasterRole::Dsm))
+        if ((layer->visible || ground == Ground::Loaded) &&
+            layer->isDsm == (role == RasterRole::Dsm))
             found.push_back(&*layer);
     std::ranges::stable_sort(found, {}, &ImageLayerEntry::order);
     return found;

@@ -43,8 +43,9 @@ struct ImageLayerEntry {
 
 using ImageLayers = std::vector<ImageLayerEntry>;
 
-/// From the bottom up.
-std::vector<const ImageLayerEntry*> VisibleLayers(const ImageLayers& layers, RasterRole role);
+/// From the bottom up. With `Ground::Loaded`, the hidden ones too.
+std::vector<const ImageLayerEntry*> VisibleLayers(const ImageLayers& layers, RasterRole role,
+                                                  Ground ground = Ground::Shown);
 /// Null for an empty list.
 const ImageLayerEntry* FinestLayer(const std::vector<const ImageLayerEntry*>& layers);
 

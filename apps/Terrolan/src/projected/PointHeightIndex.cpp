@@ -53,6 +53,68 @@ int PointHeightIndex::cellOf(const osg::Vec3& vertex) const
     return cellAlong(vertex.y() - m_corner.y()) * Side + cellAlong(vertex.x() - m_corner.x());
 }
 
+/// How far apart the points are around there.
+double PointHeightIndex::spacingAt(int column, int row) const
+{
+    for (int reach = 0; reach < Side; reach = 2 * reach + 1) {
+        const int west = std::max(column - reach, 0), east = std::min(column + reach, Side - 1);
+        const int south = std::max(row - reach, 0), north = std::min(row + reach, Side - 1);
+        std::uint32_t count = 0;
+        for (int i = south; i <= north; ++i)
+            count += m_cellStarts[i * Side + east + 1] - m_cellStarts[i * Side + west];
+        if (count >= 4)
+            return m_cellSize * std::sqrt((east - west + 1.0) * (north - south + 1) / count);
+    }
+    return Side * m_cellSize;
+}
+
+template <class Visit>
+void PointHeightIndex::visitCell(int column, int row, std::uint32_t& budget,
+                                 const Visit& visit) const
+{
+    if (column < 0 || column >= Side || row < 0 || row >= Side)
+        return;
+    const std::uint32_t first = m_cellStarts[row * Side + column];
+    const std::uint32_t count = std::min(m_cellStarts[row * Side + column + 1] - first, budget);
+    budget -= count;
+    for (std::uint32_t i = first; i < first + count; ++i)
+        visit((*m_vertices)[m_points[i]]);
+}
+
+std::optional<double> PointHeightIndex::heightOver(double east, double north,
+                                                   std::optional<double> surface) const
+{
+    const osg::Vec2d place(east - m_origin.x(), north - m_origin.y());
+    if (m_points.empty() || !place.valid())
+        return surface;
+    const double fromWest = place.x() - m_corner.x(), fromSouth = place.y() - m_corner.y();
+    // Points that lie at random leave no quarter of this circle empty, nor all of one half as wide.
+    const double radius = 4 * spacingAt(cellAlong(fromWest), cellAlong(fromSouth));
+    struct Point {
+        double distance2 = HUGE_VAL;
+        double height = 0;
+    } quarters[4]; // the nearest in each
+    std::uint32_t budget = MaxPointsSearched;
+    const auto look = [&](const osg::Vec3& vertex) {
+        const osg::Vec2d away = osg::Vec2d(vertex.x(), vertex.y()) - place;
+        Point& nearest = quarters[(away.x() < 0) + 2 * (away.y() < 0)];
+        if (away.length2() <= radius * radius && away.length2() < nearest.distance2)
+            nearest = {away.length2(), vertex.z() + m_origin.z()};
+    };
+    for (int row = cellAlong(fromSouth - radius); row <= cellAlong(fromSouth + radius); ++row)
+        for (int i = cellAlong(fromWest - radius); i <= cellAlong(fromWest + radius); ++i)
+            visitCell(i, row, budget, look);
+
+    const Point& nearest = *std::ranges::min_element(quarters, {}, &Point::distance2);
+    const auto isAbove = [&](const Point& point) {
+        return point.distance2 < HUGE_VAL && point.height > *surface;
+    };
+    const bool counts =
+        surface ? std::ranges::all_of(quarters, isAbove)
+                : nearest.distance2 <= radius * radius / 4 && std::isfinite(nearest.height);
+    return counts ? std::optional(nearest.height) : surface;
+}
+
 std::optional<double> PointHeightIndex::heightNear(double east, double north, double radius) const
 {
     const osg::Vec2d place(east - m_origin.x(), north - m_origin.y());
@@ -63,19 +125,13 @@ std::optional<double> PointHeightIndex::heightNear(double east, double north, do
     double reach2 = radius * radius;
     std::uint32_t budget = MaxPointsSearched;
     const auto searchCell = [&](int column, int row) {
-        if (column < 0 || column >= Side || row < 0 || row >= Side)
-            return;
-        const std::uint32_t first = m_cellStarts[row * Side + column];
-        const std::uint32_t count = std::min(m_cellStarts[row * Side + column + 1] - first, budget);
-        budget -= count;
-        for (std::uint32_t i = first; i < first + count; ++i) {
-            const osg::Vec3& vertex = (*m_vertices)[m_points[i]];
+        visitCell(column, row, budget, [&](const osg::Vec3& vertex) {
             const double distance2 = (osg::Vec2d(vertex.x(), vertex.y()) - place).length2();
             if (nearest ? distance2 < reach2 : distance2 <= reach2) {
                 reach2 = distance2;
                 nearest = &vertex;
             }
-        }
+        });
     };
 
     const int column = cellAlong(place.x() - m_corner.x());

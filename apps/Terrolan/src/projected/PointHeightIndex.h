@@ -17,12 +17,19 @@ public:
 
     /// The height of the point that is nearest in plan, if one lies within the radius.
     std::optional<double> heightNear(double east, double north, double radius) const;
+    /// The height of the ground at a place where a surface may lie, too. The cloud counts above it
+    /// only where its nearest points are higher all around: not beside a wall or beside the cloud.
+    std::optional<double> heightOver(double east, double north,
+                                     std::optional<double> surface) const;
 
 private:
     static constexpr int Side = 128;
 
     int cellAlong(double fromCorner) const;
     int cellOf(const osg::Vec3& vertex) const;
+    double spacingAt(int column, int row) const;
+    template <class Visit>
+    void visitCell(int column, int row, std::uint32_t& budget, const Visit& visit) const;
 
     osg::ref_ptr<const osg::Vec3Array> m_vertices;
     osg::Vec3d m_origin;

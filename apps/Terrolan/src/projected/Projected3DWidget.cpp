@@ -187,7 +187,7 @@ void Projected3DWidget::reportModelTiles()
 
 bool Projected3DWidget::requestSurfaceRefinement()
 {
-    if (!m->images.visibleBounds(RasterRole::Dsm).valid())
+    if (!m->images.bounds(RasterRole::Dsm).valid())
         return false;
     const auto seen = m->images.groundInSight(m->picking(size()).raysOverView());
     const MapExtent below = m->manipulator->visibleExtent(width(), height());
@@ -323,14 +323,22 @@ std::optional<osg::Vec3d> Projected3DWidget::pickSurfacePoint(QPointF position) 
     return m->picking(size()).pick(position, bool(m->heldButtons));
 }
 
-std::optional<double> Projected3DWidget::sampleSurfaceHeight(double east, double north) const
+std::optional<double> Projected3DWidget::groundHeight(double east, double north,
+                                                      Ground ground) const
 {
-    return m->picking(size()).sampleSurfaceHeight(east, north);
+    return m->picking(size()).groundHeight(east, north, ground);
 }
 
-std::optional<double> Projected3DWidget::groundHeight(double east, double north) const
+double Projected3DWidget::groundLevel() const
 {
-    return m->picking(size()).groundHeight(east, north);
+    osg::BoundingBoxd all = m->images.bounds(RasterRole::Dsm, Ground::Loaded);
+    for (const osg::Node* others : {static_cast<osg::Node*>(m->models), m->clouds.node()})
+        if (const osg::BoundingSphere& bound = others->getBound(); bound.valid())
+            all.expandBy(osg::Vec3d(bound.center()));
+    if (!all.valid())
+        return 0;
+    const osg::Vec3d middle = all.center(); // whose height may not have been measured yet
+    return groundHeight(middle.x(), middle.y(), Ground::Loaded).value_or(middle.z());
 }
 
 void Projected3DWidget::updateHoverPick()

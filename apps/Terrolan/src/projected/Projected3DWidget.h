@@ -1,6 +1,7 @@
 #pragma once
 
 #include "MapExtent.h"
+#include "projected/ViewRay.h"
 #include "view/ViewWindow.h"
 
 #include <osg/BoundingBox>
@@ -71,11 +72,13 @@ public:
     /// The nearest point of a surface or model. Else the point on the level of the camera's centre,
     /// with the height of a point cloud that is close by. Nothing above the horizon.
     std::optional<osg::Vec3d> pickSurfacePoint(QPointF position) const;
-    /// The highest of surface, models and a nearby cloud point.
-    std::optional<double> sampleSurfaceHeight(double east, double north) const;
-    /// Of the surface models; where they have none, of an OSGB model or the nearest cloud point.
-    /// Whatever the camera sees, and quick enough for thousands of places.
-    std::optional<double> groundHeight(double east, double north) const;
+    /// How high the ground is at a place: the highest of surface models, oblique models and clouds
+    /// that are shown there. Whatever the camera sees, and quick enough for thousands of places.
+    /// With `Ground::Loaded`, what is hidden counts as well.
+    std::optional<double> groundHeight(double east, double north,
+                                       Ground ground = Ground::Shown) const;
+    /// About in the middle of all that is loaded, shown or hidden; 0 while that is nothing.
+    double groundLevel() const;
     /// Picks under the mouse, if something has changed and the mouse has rested for 120 ms.
     void updateHoverPick();
     void setPickMarker(const osg::Vec3d& position, bool shown);

@@ -15,6 +15,7 @@ public:
     ProjectedConstraintLines();
 
     osg::Node* node() const { return m_transform; }
+    const ConstraintOverlayData& constraintOverlay() const { return m_data; }
 
     void setConstraintLines(std::vector<Polyline> polylines, std::vector<osg::Vec3d> points,
                             std::vector<ConstraintLabel> labels, Polyline drawingPath,

@@ -81,22 +81,22 @@ osg::BoundingBoxd ProjectedImageLayers::boundsOf(const ImageLayerEntry& layer) c
     return {plan.minX, plan.minY, heights.min, plan.maxX, plan.maxY, heights.max};
 }
 
-osg::BoundingBoxd ProjectedImageLayers::visibleBounds(RasterRole role) const
+osg::BoundingBoxd ProjectedImageLayers::bounds(RasterRole role, Ground ground) const
 {
-    osg::BoundingBoxd bounds;
-    for (const ImageLayerEntry* layer : VisibleLayers(m_layers, role))
-        bounds.expandBy(boundsOf(*layer));
-    return bounds;
+    osg::BoundingBoxd all;
+    for (const ImageLayerEntry* layer : VisibleLayers(m_layers, role, ground))
+        all.expandBy(boundsOf(*layer));
+    return all;
 }
 
-std::optional<double> ProjectedImageLayers::heightAt(double east, double north)
+std::optional<double> ProjectedImageLayers::heightAt(double east, double north, Ground ground)
 {
-    return m_pointHeights.heightAt(m_layers, east, north);
+    return m_pointHeights.heightAt(VisibleLayers(m_layers, RasterRole::Dsm, ground), east, north);
 }
 
 std::optional<MapExtent> ProjectedImageLayers::groundInSight(const std::vector<ViewRay>& rays) const
 {
-    const osg::BoundingBoxd all = visibleBounds(RasterRole::Dsm);
+    const osg::BoundingBoxd all = bounds(RasterRole::Dsm);
     const HeightRange heights{all.zMin(), all.zMax()};
     osg::BoundingBoxd seen;
     for (const ViewRay& ray : rays) {
@@ -295,7 +295,7 @@ bool ProjectedImageLayers::requestSurfaceRefinement(const SurfaceView& view)
     const ImageLayerEntry* finest = FinestLayer(VisibleLayers(m_layers, RasterRole::Dsm));
     if (!finest)
         return false;
-    const MapExtent all = PlanOf(visibleBounds(RasterRole::Dsm));
+    const MapExtent all = PlanOf(bounds(RasterRole::Dsm));
     const bool close = IsVeryClose(view.unitsPerPixel, finest->pixelSize());
     SurfaceRequest request{WithMargin(view.footprint, view.unitsPerPixel, close).Intersected(all),
                            view.viewport, view.unitsPerPixel, m_featherWidth};
@@ -325,7 +325,7 @@ bool ProjectedImageLayers::isUpToDate(const MapExtent& inSight, double unitsPerP
 {
     if (!m_built)
         return false;
-    const MapExtent built = WithoutRim(m_surface->extent, PlanOf(visibleBounds(RasterRole::Dsm)));
+    const MapExtent built = WithoutRim(m_surface->extent, PlanOf(bounds(RasterRole::Dsm)));
     const double overhang = std::max({built.minX - inSight.minX, inSight.maxX - built.maxX,
                                       built.minY - inSight.minY, inSight.maxY - built.maxY});
     const double zoom = unitsPerPixel / m_built->unitsPerPixel;

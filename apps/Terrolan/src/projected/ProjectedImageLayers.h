@@ -37,10 +37,10 @@ public:
     const ImageLayerEntry* find(const std::string& name) const;
     /// A DOM has the heights of the DSMs under it.
     osg::BoundingBoxd boundsOf(const ImageLayerEntry& layer) const;
-    osg::BoundingBoxd visibleBounds(RasterRole role) const;
+    osg::BoundingBoxd bounds(RasterRole role, Ground ground = Ground::Shown) const;
     /// Of the surface models themselves, however coarse the surface on the screen is. Nothing in
     /// holes and beside them.
-    std::optional<double> heightAt(double east, double north);
+    std::optional<double> heightAt(double east, double north, Ground ground = Ground::Shown);
     /// Around the ground that these lines of sight meet. Hills hide what lies behind them. Nothing
     /// above the horizon.
     std::optional<MapExtent> groundInSight(const std::vector<ViewRay>& rays) const;

@@ -13,8 +13,6 @@ namespace {
 constexpr double NearDepth = 1;
 constexpr double FarDepth = 1e8;
 constexpr double AboveAllGround = 1e6;
-/// Wide enough for the gaps of a thinned cloud.
-constexpr double CloudReach = 20;
 constexpr int MostSteps = 20;
 
 } // namespace
@@ -95,28 +93,16 @@ double ProjectedPicking::pivotHeightAt(QPointF position) const
     return onCenterLevel(position, true).value_or(m_manipulator.center()).z();
 }
 
-std::optional<double> ProjectedPicking::sampleSurfaceHeight(double east, double north) const
+std::optional<double> ProjectedPicking::groundHeight(double east, double north, Ground ground) const
 {
-    std::optional<double> height;
-    if (const auto hit = firstHit({{east, north, AboveAllGround}, {0, 0, -1}}))
-        height = hit->z();
-    else // out of sight, so perhaps not on the screen
-        height = m_images.heightAt(east, north);
-    if (m_clouds.isVisible()) {
-        const double radius = std::max(12 * m_manipulator.unitsPerPixel(m_size.height()), 0.5);
-        height = std::max(height, m_clouds.pointCloudHeightNear(east, north, radius));
-    }
-    return height;
-}
-
-std::optional<double> ProjectedPicking::groundHeight(double east, double north) const
-{
-    if (const auto height = m_images.heightAt(east, north))
-        return height;
-    if (const auto hit = ViewRay{{east, north, AboveAllGround}, {0, 0, -1}}.firstHit(m_models))
-        return hit->z();
-    return m_clouds.isVisible() ? m_clouds.pointCloudHeightNear(east, north, CloudReach)
-                                : std::nullopt;
+    const ViewRay down{{east, north, AboveAllGround}, {0, 0, -1}};
+    std::optional<double> height = m_images.heightAt(east, north, ground);
+    if (!height) // perhaps of a file whose pixels can't be had one by one
+        if (const auto surface = down.firstHit(*m_images.node()))
+            height = surface->z();
+    if (const auto model = down.firstHit(m_models, ground))
+        height = std::max(height, std::optional(model->z()));
+    return m_clouds.heightOver(east, north, height, ground);
 }
 
 std::optional<JqDomain::MapExtent> ProjectedPicking::squareGroundBounds(QPointF center,

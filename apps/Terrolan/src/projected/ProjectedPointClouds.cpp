@@ -100,17 +100,32 @@ bool ProjectedPointClouds::hasPointCloudVertices() const
 std::optional<double> ProjectedPointClouds::pointCloudHeightNear(double east, double north,
                                                                  double radius)
 {
-    if (!m_index)
-        m_index = buildIndex();
-    return m_index->heightNear(east, north, radius);
+    return hasPointCloudVertices() ? index().heightNear(east, north, radius) : std::nullopt;
 }
 
+std::optional<double> ProjectedPointClouds::heightOver(double east, double north,
+                                                       std::optional<double> surface, Ground ground)
+{
+    return ground == Ground::Loaded || hasPointCloudVertices()
+               ? index().heightOver(east, north, surface)
+               : surface;
+}
+
+const PointHeightIndex& ProjectedPointClouds::index()
+{
+    if (!m_index)
+        m_index = buildIndex();
+    return *m_index;
+}
+
+/// Of what is shown; while that is nothing, of what is hidden.
 PointHeightIndex ProjectedPointClouds::buildIndex() const
 {
     std::vector<const Layer*> shown;
     std::size_t count = 0;
+    const bool hidden = !hasPointCloudVertices();
     for (const auto& [id, layer] : m_layers) {
-        if (layer.showsPoints()) {
+        if (layer.showsPoints() || (hidden && layer.pointCount() > 0)) {
             shown.push_back(&layer);
             count += layer.pointCount();
         }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "projected/PointHeightIndex.h"
+#include "projected/ViewRay.h"
 
 #include <QString>
 #include <osg/Geode>
@@ -42,6 +43,9 @@ public:
     bool isIndexed() const { return m_index.has_value(); }
     /// The height of the point that is nearest in plan, if one lies within the radius.
     std::optional<double> pointCloudHeightNear(double east, double north, double radius);
+    /// Of the ground at a place, given that of the surfaces there. See `PointHeightIndex`.
+    std::optional<double> heightOver(double east, double north, std::optional<double> surface,
+                                     Ground ground);
 
 private:
     struct Layer {
@@ -60,6 +64,7 @@ private:
         void fill(osg::Vec3Array* newVertices, osg::Vec3Array* newColors);
     };
 
+    const PointHeightIndex& index();
     PointHeightIndex buildIndex() const;
 
     osg::ref_ptr<osg::Group> m_group = new osg::Group;

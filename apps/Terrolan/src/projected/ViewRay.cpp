@@ -37,7 +37,7 @@ std::optional<osg::Vec3d> ViewRay::atHeight(double height) const
     return point;
 }
 
-std::optional<osg::Vec3d> ViewRay::firstHit(osg::Node& scene) const
+std::optional<osg::Vec3d> ViewRay::firstHit(osg::Node& scene, Ground ground) const
 {
     if (!IsFinite(origin) || !IsFinite(step))
         return {};
@@ -47,6 +47,7 @@ std::optional<osg::Vec3d> ViewRay::firstHit(osg::Node& scene) const
             new osgUtil::LineSegmentIntersector(origin + aside, at(Reach) + aside);
         osgUtil::IntersectionVisitor visitor(segment);
         visitor.setTraversalMask(GroundBit);
+        visitor.setNodeMaskOverride(ground == Ground::Loaded ? GroundBit : 0);
         scene.accept(visitor);
         if (!segment->containsIntersections())
             continue;

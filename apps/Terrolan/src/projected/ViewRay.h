@@ -11,6 +11,9 @@ namespace Terrolan {
 inline constexpr osg::Node::NodeMask GroundBit = 1;
 inline constexpr osg::Node::NodeMask ShownButNotGround = ~GroundBit;
 
+/// Which ground a question is about.
+enum class Ground { Shown, Loaded };
+
 /// A line of sight in map coordinates.
 struct ViewRay {
     osg::Vec3d origin;
@@ -24,8 +27,8 @@ struct ViewRay {
     osg::Vec3d at(double depth) const { return origin + step * depth; }
     /// Nothing when that level lies behind the eye or is never reached.
     std::optional<osg::Vec3d> atHeight(double height) const;
-    /// The nearest point of a surface or model that is shown.
-    std::optional<osg::Vec3d> firstHit(osg::Node& scene) const;
+    /// The nearest point of a surface or model.
+    std::optional<osg::Vec3d> firstHit(osg::Node& scene, Ground ground = Ground::Shown) const;
 };
 
 } // namespace Terrolan

@@ -361,7 +361,7 @@ QString DrawingController::remarkOnHeight(const CoordinatePoint& point, DrawingP
     if (place == DrawingPlace::Shared && point.z == 0)
         return "（此处没有地表，高程记为 0）";
     if (view == ViewKind::Projected && !isSnapped &&
-        !m_context.views.view<Projected3DWidget>().sampleSurfaceHeight(point.x, point.y))
+        !m_context.views.view<Projected3DWidget>().groundHeight(point.x, point.y))
         return QString("（此处没有地表，高程 %1 m 取自视图中心）").arg(point.z, 0, 'f', 2);
     return {};
 }
@@ -419,7 +419,7 @@ CoordinatePoint DrawingController::withSharedHeight(CoordinatePoint point, Drawi
 {
     if (place == DrawingPlace::Shared && view == ViewKind::Planar)
         point.z = m_context.views.view<Projected3DWidget>()
-                      .sampleSurfaceHeight(point.x, point.y)
+                      .groundHeight(point.x, point.y)
                       .value_or(point.z);
     return point;
 }

@@ -1,7 +1,7 @@
 #include "vector/GroundPlacement.h"
 
+#include "projected/PointHeightIndex.h"
 #include "projected/Projected3DWidget.h"
-#include "projected/ProjectedImageLayers.h"
 
 #include <algorithm>
 #include <cmath>
@@ -16,21 +16,77 @@ namespace {
 // Lines on the ground are cut into at most about so many pieces, none shorter than this.
 constexpr double PieceCount = 20000;
 constexpr double ShortestPiece = 5;
+constexpr double Anywhere = 1e9;
 
-/// Adds the ground's height to each.
-void Lift(const std::vector<CoordinatePoint*>& vertices, Projected3DWidget& view)
+struct Line {
+    JqAlgorithm::Polyline* vertices;
+    bool isAboveGround = false; // by the heights that its vertices have
+
+    /// A vertex at the height 0 has none.
+    bool needsGround(const CoordinatePoint& vertex) const { return isAboveGround || vertex.z == 0; }
+};
+
+/// Beside the ground a line goes on level from its own ends, and straight across a gap.
+void FillGaps(const JqAlgorithm::Polyline& line, std::vector<std::optional<double>>& ground)
 {
-    if (vertices.empty())
+    std::optional<std::size_t> before; // the last vertex whose ground is known
+    for (std::size_t i = 0; i < line.size(); ++i) {
+        if (!ground[i])
+            continue;
+        for (std::size_t k = before ? *before + 1 : 0; k < i; ++k) {
+            const double done = before ? PlaneDistance(line[*before], line[k]) : 1;
+            const double left = before ? PlaneDistance(line[k], line[i]) : 0;
+            ground[k] = std::lerp(*ground[before.value_or(i)], *ground[i], done / (done + left));
+        }
+        before = i;
+    }
+    if (before)
+        std::fill(ground.begin() + long(*before), ground.end(), ground[*before]);
+}
+
+/// Adds the ground's height to the vertices that need it. A line that has no ground below it at all
+/// lies as high as the ground below the nearest of the others. While no ground is shown, they stay
+/// on what is hidden.
+void Lift(const std::vector<Line>& lines, const Projected3DWidget& view,
+          Ground shown = Ground::Shown)
+{
+    const osg::ref_ptr found = new osg::Vec3Array;
+    osg::Vec3d origin;
+    std::vector<Line> beside;
+    for (const Line& line : lines) {
+        const auto needsGround = std::bind_front(&Line::needsGround, &line);
+        JqAlgorithm::Polyline& vertices = *line.vertices;
+        if (std::ranges::none_of(vertices, needsGround))
+            continue;
+        std::vector<std::optional<double>> ground;
+        for (const CoordinatePoint& vertex : vertices)
+            ground.push_back(needsGround(vertex) ? view.groundHeight(vertex.x, vertex.y, shown)
+                                                 : vertex.z);
+        FillGaps(vertices, ground);
+        if (!ground[0]) {
+            beside.push_back(line);
+            continue;
+        }
+        if (found->empty())
+            origin.set(vertices[0].x, vertices[0].y, 0);
+        for (std::size_t i = 0; i < vertices.size(); ++i) {
+            if (!needsGround(vertices[i]))
+                continue;
+            found->push_back(osg::Vec3d(vertices[i].x, vertices[i].y, *ground[i]) - origin);
+            vertices[i].z += *ground[i];
+        }
+    }
+    if (beside.empty())
         return;
-    std::vector<std::optional<double>> ground;
-    for (const CoordinatePoint* vertex : vertices)
-        ground.push_back(view.groundHeight(vertex->x, vertex->y));
-    const auto first = std::ranges::find_if(ground, &std::optional<double>::has_value);
-    const osg::BoundingBoxd surfaces = view.images().visibleBounds(RasterRole::Dsm);
-    double height = first != ground.end() ? **first : surfaces.valid() ? surfaces.center().z() : 0;
-    for (std::size_t i = 0; i < vertices.size(); ++i) {
-        height = ground[i].value_or(height);
-        vertices[i]->z += height;
+    if (found->empty() && shown == Ground::Shown)
+        return Lift(beside, view, Ground::Loaded);
+    const PointHeightIndex others(found, origin);
+    for (const Line& line : beside) {
+        const CoordinatePoint& first = line.vertices->front();
+        const double height =
+            others.heightNear(first.x, first.y, Anywhere).value_or(view.groundLevel());
+        for (CoordinatePoint& vertex : *line.vertices)
+            vertex.z += height;
     }
 }
 
@@ -58,13 +114,9 @@ JqAlgorithm::Polyline CutIntoPieces(const JqAlgorithm::Polyline& line, double lo
 
 } // namespace
 
-void PlaceOnGround(JqAlgorithm::Polyline& line, Projected3DWidget& view)
+void PlaceOnGround(JqAlgorithm::Polyline& line, const Projected3DWidget& view)
 {
-    std::vector<CoordinatePoint*> vertices;
-    for (CoordinatePoint& vertex : line)
-        if (vertex.z == 0)
-            vertices.push_back(&vertex);
-    Lift(vertices, view);
+    Lift({{&line}}, view);
 }
 
 void DropMeaninglessHeights(std::vector<KmlFeature>& features)
@@ -76,7 +128,7 @@ void DropMeaninglessHeights(std::vector<KmlFeature>& features)
                     vertex.z = 0;
 }
 
-void PlaceOnGround(std::vector<KmlFeature>& features, Projected3DWidget& view)
+void PlaceOnGround(std::vector<KmlFeature>& features, const Projected3DWidget& view)
 {
     DropMeaninglessHeights(features);
     double length = 0;
@@ -85,17 +137,15 @@ void PlaceOnGround(std::vector<KmlFeature>& features, Projected3DWidget& view)
             for (const JqAlgorithm::Polyline& part : feature.parts)
                 length += LengthOf(part);
 
-    std::vector<CoordinatePoint*> vertices;
+    std::vector<Line> lines;
     for (KmlFeature& feature : features) {
         for (JqAlgorithm::Polyline& part : feature.parts) {
             if (feature.heights == KmlHeights::OnGround)
                 part = CutIntoPieces(part, std::max(length / PieceCount, ShortestPiece));
-            for (CoordinatePoint& vertex : part)
-                if (feature.heights == KmlHeights::AboveGround || vertex.z == 0)
-                    vertices.push_back(&vertex);
+            lines.push_back({&part, feature.heights == KmlHeights::AboveGround});
         }
     }
-    Lift(vertices, view);
+    Lift(lines, view);
 }
 
 } // namespace Terrolan

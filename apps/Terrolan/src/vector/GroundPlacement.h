@@ -10,12 +10,12 @@ namespace Terrolan {
 
 class Projected3DWidget;
 
-/// A vertex at the height 0 has none. Beside the ground it lies as high as the one before it.
-void PlaceOnGround(JqAlgorithm::Polyline& line, Projected3DWidget& view);
+/// A vertex at the height 0 has none. Beside the ground a line goes on as high as it leaves it.
+void PlaceOnGround(JqAlgorithm::Polyline& line, const Projected3DWidget& view);
 
 /// The same by each feature's altitude mode. Lines on the ground follow it between their vertices,
 /// too.
-void PlaceOnGround(std::vector<JqDomain::KmlFeature>& features, Projected3DWidget& view);
+void PlaceOnGround(std::vector<JqDomain::KmlFeature>& features, const Projected3DWidget& view);
 
 /// Those of features on the ground.
 void DropMeaninglessHeights(std::vector<JqDomain::KmlFeature>& features);

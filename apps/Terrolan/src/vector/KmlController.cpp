@@ -282,8 +282,10 @@ void KmlController::updateOverlay(ViewKind view)
         const auto aboveGround = std::ranges::stable_partition(features, [&](const auto& feature) {
             return view != ViewKind::Globe || feature.heights != KmlHeights::AboveGround;
         });
-        shown.push_back(CollectKmlShapes(layer.id, {features.begin(), aboveGround.begin()}));
-        shown.push_back(CollectKmlShapes(layer.id, aboveGround));
+        const bool inDegrees = view == ViewKind::Globe;
+        shown.push_back(
+            CollectKmlShapes(layer.id, {features.begin(), aboveGround.begin()}, inDegrees));
+        shown.push_back(CollectKmlShapes(layer.id, aboveGround, inDegrees));
         shown.back().areAboveGround = true;
     }
     m_overlays.setKml(view, std::move(shown));

@@ -9,16 +9,21 @@ using JqDomain::KmlGeometryKind;
 
 namespace {
 
-osg::Vec3d HalfwayAlong(const Polyline& line)
+/// In plan. On the globe a degree to the east is shorter than one to the north.
+osg::Vec3d HalfwayAlong(const Polyline& line, bool inDegrees)
 {
+    const double eastScale = inDegrees ? std::cos(osg::DegreesToRadians(line.front().y())) : 1;
+    const auto length = [&](std::size_t i) {
+        const osg::Vec3d step = line[i] - line[i - 1];
+        return std::hypot(step.x() * eastScale, step.y());
+    };
     double left = 0;
     for (std::size_t i = 1; i < line.size(); ++i)
-        left += (line[i] - line[i - 1]).length() / 2;
+        left += length(i) / 2;
     for (std::size_t i = 1; i < line.size(); ++i) {
-        const osg::Vec3d step = line[i] - line[i - 1];
-        if (step.length() > 0 && left <= step.length())
-            return line[i - 1] + step * (left / step.length());
-        left -= step.length();
+        if (length(i) > 0 && left <= length(i))
+            return line[i - 1] + (line[i] - line[i - 1]) * (left / length(i));
+        left -= length(i);
     }
     return line.front();
 }
@@ -32,7 +37,8 @@ osg::Vec3d MeanOfCorners(const Polyline& ring)
 }
 
 /// The name alone: a label is centred, so a dot in its text would pass for a point beside the mark.
-void AddLabel(const JqDomain::KmlFeature& feature, std::vector<ConstraintLabel>& labels)
+void AddLabel(const JqDomain::KmlFeature& feature, bool inDegrees,
+              std::vector<ConstraintLabel>& labels)
 {
     const std::string& name = feature.nameAttribute;
     if (feature.parts.empty() || feature.parts.front().empty() || name.empty())
@@ -40,7 +46,7 @@ void AddLabel(const JqDomain::KmlFeature& feature, std::vector<ConstraintLabel>&
     const Polyline part = ToOverlayLine(feature.parts.front());
     ConstraintLabel label{name, part.front()};
     if (feature.kind == KmlGeometryKind::Line)
-        label.position = HalfwayAlong(part);
+        label.position = HalfwayAlong(part, inDegrees);
     else if (feature.kind == KmlGeometryKind::Polygon && part.size() >= 3)
         label.position = MeanOfCorners(part);
     if (std::isfinite(label.position.length2()))
@@ -58,7 +64,8 @@ Polyline ToOverlayLine(std::span<const JqDomain::CoordinatePoint> vertices)
     return line;
 }
 
-KmlShapes CollectKmlShapes(const QString& layerId, std::span<const JqDomain::KmlFeature> features)
+KmlShapes CollectKmlShapes(const QString& layerId, std::span<const JqDomain::KmlFeature> features,
+                           bool inDegrees)
 {
     KmlShapes shapes;
     shapes.layerId = layerId;
@@ -72,7 +79,7 @@ KmlShapes CollectKmlShapes(const QString& layerId, std::span<const JqDomain::Kml
             else if (feature.kind == KmlGeometryKind::Polygon && line.size() >= 3)
                 shapes.rings.push_back(std::move(line));
         }
-        AddLabel(feature, shapes.labels);
+        AddLabel(feature, inDegrees, shapes.labels);
     }
     return shapes;
 }

@@ -22,7 +22,9 @@ struct KmlShapes {
 };
 
 /// Every point gets a label; a line or polygon only when it has a name of its own.
-KmlShapes CollectKmlShapes(const QString& layerId, std::span<const JqDomain::KmlFeature> features);
+/// `inDegrees` tells longitudes and latitudes from metres.
+KmlShapes CollectKmlShapes(const QString& layerId, std::span<const JqDomain::KmlFeature> features,
+                           bool inDegrees = false);
 
 /// What a view draws of the user's own lines.
 struct DrawnShapes {

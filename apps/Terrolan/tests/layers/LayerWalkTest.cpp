@@ -283,10 +283,12 @@ private:
             expectNear(place + (highest ? highest->source->name.toStdString() : "nothing") +
                            " is on top",
                        isRight(at), 1, 0);
-            if (const Layer* surface = top(Surface, at); surface && view == Projected)
+            if (const Layer* surface = top(Surface, at); surface && view == Projected) {
+                const Layer* cloud = top(Cloud, at); // which lies above
                 expectNear(place + "height",
                            projected().groundHeight(West + at.x(), North - at.y()).value_or(-1),
-                           surface->source->height, 0.01);
+                           (cloud ? cloud : surface)->source->height, 0.01);
+            }
         }
         EXPECT_TRUE(settled);
     }

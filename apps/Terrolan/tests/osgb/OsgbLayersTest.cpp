@@ -161,7 +161,7 @@ TEST_F(OsgbLayers, AModelLiesOnItsOwnSurfaceInTheProjectedView)
     ASSERT_TRUE(comesToRest(ViewKind::Projected));
     // A texel of the draped picture covers two pixels.
     expectSameGround(groundIn(capture(ViewKind::Projected)), draped, 3);
-    EXPECT_NEAR(view.sampleSurfaceHeight(East + 10.3, North + 10.1).value_or(0), 35, 0.01);
+    EXPECT_NEAR(view.groundHeight(East + 10.3, North + 10.1).value_or(0), 35, 0.01);
 
     context().layers.removeLayerById(id);
     EXPECT_FALSE(showsGround(ViewKind::Projected));

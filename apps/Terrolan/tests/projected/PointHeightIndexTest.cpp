@@ -35,3 +35,23 @@ TEST(PointHeightIndex, AgreesWithLookingAtEveryPoint)
     for (const double radius : {0.0, -5.0, double(NAN)})
         EXPECT_FALSE(index.heightNear(origin.x(), origin.y(), radius));
 }
+
+TEST(PointHeightIndex, ACloudCountsOnASurfaceOnlyWhereItLiesAboveAllAround)
+{
+    // A roof of 20 x 20 m in the middle of level ground, and one point in about a square metre.
+    std::mt19937 random(3);
+    std::uniform_real_distribution<float> metres(-50, 50);
+    const osg::ref_ptr points = new osg::Vec3Array;
+    for (int i = 0; i < 10000; ++i) {
+        const float x = metres(random), y = metres(random);
+        points->push_back({x, y, std::max(std::abs(x), std::abs(y)) < 10 ? 8.0f : 0.0f});
+    }
+    const PointHeightIndex index(points, {});
+    for (float along = -9; along <= 9; along += 0.1f) {
+        EXPECT_EQ(index.heightOver(along, 10.9, 0.1), 0.1) << "beside the wall";
+        EXPECT_EQ(index.heightOver(along / 2, along / 2, 0.1), 8) << "on the roof";
+        EXPECT_EQ(index.heightOver(along, 51, -5), -5) << "beside the cloud";
+    }
+    EXPECT_EQ(index.heightOver(30, 30, std::nullopt), 0);
+    EXPECT_FALSE(index.heightOver(54, 0, std::nullopt));
+}

@@ -173,7 +173,7 @@ TEST_F(ProjectedView, HeightsAreThoseOfTheModelAtEveryZoom)
     model.value = [](int x, int y, int) { return x == 1011 && y == 1011 ? 9 : x < 1003 ? 0 : 2; };
     load(Dsm, model);
     const auto heightAt = [&](double east) {
-        return view.sampleSurfaceHeight(West + east, North - 101.15).value_or(-1);
+        return view.groundHeight(West + east, North - 101.15).value_or(-1);
     };
     for (const int steps : {0, 14}) {
         wheel(Middle, steps);
@@ -332,7 +332,7 @@ TEST_F(ProjectedView, OtherFormatsShowAtOnceAsAMeshOrAsAPlaneWithTheirPicture)
     };
     const std::string slope = converted(surfaceModel([](double, double s) { return s; }), "a.img");
     ASSERT_TRUE(view.images().addImageLayer(slope, Dsm));
-    EXPECT_NEAR(view.sampleSurfaceHeight(West + 5, North - 60).value(), 60, 1e-3);
+    EXPECT_NEAR(view.groundHeight(West + 5, North - 60).value(), 60, 1e-3);
     view.images().removeImageLayer(slope);
     EXPECT_EQ(colorAt({100, -100, 0}), Sky);
 
@@ -341,7 +341,7 @@ TEST_F(ProjectedView, OtherFormatsShowAtOnceAsAMeshOrAsAPlaneWithTheirPicture)
     const std::string heightless = converted(picture, "b.img");
     ASSERT_TRUE(view.images().addImageLayer(heightless, Dsm, nullptr, {}, 12));
     ASSERT_TRUE(waitUntil([&] { return view.images().isSurfaceBuildEmpty(heightless); }));
-    EXPECT_NEAR(view.sampleSurfaceHeight(West + 5, North - 60).value(), 12, 1e-3);
+    EXPECT_NEAR(view.groundHeight(West + 5, North - 60).value(), 12, 1e-3);
     EXPECT_EQ(colorAt({100, -50, 12}), QColor(7, 255, 0));
     EXPECT_EQ(colorAt({100, -150, 12}), QColor(7, 0, 0));
 }
@@ -381,8 +381,8 @@ TEST_F(ProjectedView, PointLayersHaveTheirColoursAndGiveHeights)
 
     clouds.removePointCloudLayer("y");
     EXPECT_EQ(colorAt(a), Qt::black);
-    EXPECT_FALSE(view.sampleSurfaceHeight(West + 50, North - 50));
-    EXPECT_EQ(view.sampleSurfaceHeight(West + 150, North - 150), 9);
+    EXPECT_FALSE(view.groundHeight(West + 50, North - 50));
+    EXPECT_EQ(view.groundHeight(West + 150, North - 150), 9);
     clouds.setPointCloudVisible(false);
     EXPECT_FALSE(clouds.hasPointCloudVertices());
     EXPECT_EQ(colorAt(b), Qt::black);
@@ -427,7 +427,7 @@ TEST_F(ProjectedView, AModelStandsAtItsPlaceUntilItIsHiddenOrRemoved)
     const auto model = view.addOsgbModel(*tile, Corner + osg::Vec3d(101, -99, 30));
     ASSERT_TRUE(model);
     const auto heightAt = [&](double east) {
-        return view.sampleSurfaceHeight(West + east, North - 98).value();
+        return view.groundHeight(West + east, North - 98).value();
     };
     EXPECT_NEAR(heightAt(101.1), 35, 1e-3);
     EXPECT_NEAR(heightAt(100.9), 20, 1e-3);

@@ -51,8 +51,8 @@ protected:
     bool heightBecomes(double height) const
     {
         return waitUntil([&] {
-            return std::abs(view().sampleSurfaceHeight(West + 99, North - 99).value_or(-1) -
-                            height) < 0.01;
+            return std::abs(view().groundHeight(West + 99, North - 99).value_or(-1) - height) <
+                   0.01;
         });
     }
 

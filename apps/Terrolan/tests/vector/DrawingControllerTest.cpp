@@ -155,7 +155,7 @@ TEST_F(Drawing, ThePositionFollowsTheMouse)
     loadDsm(Command::ProjectedDsm);
     ASSERT_TRUE(waitUntil([&] {
         capture(ViewKind::Projected);
-        return projected().sampleSurfaceHeight(500020, 4399985).value_or(0) > 105;
+        return projected().groundHeight(500020, 4399985).value_or(0) > 105;
     }));
     const QPointF from(projected().width() / 2, projected().height() / 2);
     const auto follows = [&](QPointF to, Qt::MouseButton held) {
@@ -257,8 +257,7 @@ TEST_F(Drawing, ALineOfTheDualViewIsSharedAndLiesOnTheSurface)
     run(Command::DualView);
     ASSERT_TRUE(waitUntil([&] {
         capture(ViewKind::Projected);
-        return planar().isExposed() &&
-               projected().sampleSurfaceHeight(500020, 4399985).value_or(0) > 105;
+        return planar().isExposed() && projected().groundHeight(500020, 4399985).value_or(0) > 105;
     }));
     lookAtVillage();
     run(Command::DrawLine);
@@ -307,7 +306,7 @@ TEST_F(Drawing, ALineThatGoesOnInTheOtherViewShowsInBothWithHeights)
     loadDsm(Command::ProjectedDsm);
     ASSERT_TRUE(waitUntil([&] {
         capture(ViewKind::Projected);
-        return projected().sampleSurfaceHeight(500020, 4399985).value_or(0) > 105;
+        return projected().groundHeight(500020, 4399985).value_or(0) > 105;
     }));
     const QPointF middle(projected().width() / 2, projected().height() / 2);
     const osg::Vec3d ground = projected().pickSurfacePoint(middle).value();

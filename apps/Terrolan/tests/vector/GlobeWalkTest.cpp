@@ -2,6 +2,7 @@
 #include "VectorTest.h"
 #include "Walk.h"
 #include "coordinates/ProjReference.h"
+#include "osgb/MadeUpModel.h"
 
 #include <QLineEdit>
 
@@ -57,6 +58,28 @@ QPointF FromPlane(double east, double north)
     return {(place.x - West) / Unit, (place.y - South) / Unit};
 }
 
+/// A level sheet in the air, above all terrain. The two lie side by side, and their places beside
+/// them are nearer than their corners.
+struct Model {
+    QString name;
+    double east; // of the middle place, in metres
+    double height;
+    bool isLoaded = false, isShown = false;
+
+    static constexpr double Side = 294;
+
+    osg::Vec3d corner() const
+    {
+        return InPlane(Places[4]) + osg::Vec3d(east - Side / 2, -Side / 2, height);
+    }
+    bool covers(QPointF at, double margin = 0) const
+    {
+        const osg::Vec3d inside = InPlane(at) - corner();
+        return std::min(inside.x(), inside.y()) > -margin &&
+               std::max(inside.x(), inside.y()) < Side + margin;
+    }
+};
+
 struct TerrainLayer {
     Package* package;
     bool visible = true;
@@ -71,9 +94,10 @@ struct MarkLayer {
     bool visible = true;
 };
 
-/// Terrain is converted, loaded, stacked, hidden and converted again, and KML files come and go in
-/// the globe and the plane, over several starts of the program. The ground must have the height of
-/// the highest package there, and each mark must lie where its file says, on that ground.
+/// Terrain is converted, loaded, stacked, hidden and converted again, and oblique models and KML
+/// files come and go, over several starts of the program. The ground must have the height of the
+/// model there, else of the highest package, and each mark must lie where its file says, on that
+/// ground.
 class GlobeDay : public VectorTest, public Walk {
     using enum ViewKind;
 
@@ -110,6 +134,9 @@ public:
             range = any(std::array{1200., 1800.});
             pitch = any(std::array{-90., -75.});
         });
+        step("加载模型", 4, [this] { loadModel(models[pick(2)]); });
+        step("显示或隐藏模型", 2, [this] { toggleModel(models[pick(2)]); });
+        step("删除模型", [this] { removeModel(models[pick(2)]); });
         step("加载地表", 2, [this] { loadSurface(); });
         step("显示或隐藏地表", [this] { toggleSurface(); });
         step("拔下或接上磁盘", [this] { unplug(); });
@@ -272,6 +299,64 @@ private:
         package.isAway = !package.isAway;
     }
 
+    // Oblique models
+
+    QTreeWidgetItem& item(const Model& model) const
+    {
+        return layerItem(Globe,
+                         MakeGlobeOsgbLayerId(home.path(model.name + '/' + model.name + ".json")));
+    }
+
+    void loadModel(Model& model)
+    {
+        note(model.name);
+        if (!QFile::exists(home.path(model.name)))
+            MadeUpModel{.origin = model.corner(),
+                        .epsg = 4543,
+                        .blocksPerSide = 1,
+                        .blockSize = Model::Side,
+                        .mixedWinding = false,
+                        .height = [](double, double) { return 0; }}
+                .WriteTo(home.utf8Path(model.name));
+        answers.choose(home.path(model.name));
+        run(Command::GlobeOsgbFolder);
+        EXPECT_TRUE(waitForLoads());
+        EXPECT_EQ(context().views.currentView(), Globe);
+        serveSaved();
+        model.isLoaded = model.isShown = true;
+    }
+
+    void toggleModel(Model& model)
+    {
+        if (!model.isLoaded)
+            return;
+        note(model.name);
+        model.isShown = !model.isShown;
+        item(model).setCheckState(0, model.isShown ? Qt::Checked : Qt::Unchecked);
+    }
+
+    void removeModel(Model& model)
+    {
+        if (!std::exchange(model.isLoaded, false))
+            return;
+        note(model.name);
+        chooseInMenus(item(model), {"删除"});
+        model.isShown = false;
+    }
+
+    /// From the eye. At its edges it may be.
+    bool isBehindModel(QPointF at, double height) const
+    {
+        const osg::Camera& camera = *globe().window().viewer()->getCamera();
+        const auto eye = *::Globe::ToGeographic(camera.getInverseViewMatrix().getTrans());
+        const QPointF from((eye.longitude - West) / Unit, (eye.latitude - South) / Unit);
+        return std::ranges::any_of(models, [&](const Model& model) {
+            const double share = (eye.height - model.height) / (eye.height - height);
+            return model.isShown && model.height > height + 5 &&
+                   model.covers(from + (at - from) * share, 15);
+        });
+    }
+
     // KML
 
     void loadMarks(KmlFile& file, ViewKind view)
@@ -423,6 +508,10 @@ private:
     {
         const osg::Vec3d low = InPlane({0, 0}), high = InPlane({6, 6});
         if (view == Globe) {
+            EXPECT_TRUE(waitUntil([this] { // they come back after the start
+                return globe().window().modelRoot().getNumChildren() ==
+                       std::ranges::count(models, true, &Model::isLoaded);
+            }));
             globe().window().manipulator()->setViewpoint(
                 {.focalPoint = {West + 3 * Unit, South + 3 * Unit},
                  .pitch = pitch,
@@ -442,13 +531,15 @@ private:
     {
         for (int i = 0; i < 9; ++i) {
             const QPointF at = Places[i];
-            const double ground = view == Globe   ? drawnGroundAt(at)
-                                  : !showsSurface ? 0
-                                                  : surfaceHeight;
+            const double ground = view == Globe ? drawnGroundAt(at)
+                                  : hasSurface  ? surfaceHeight
+                                                : 0; // also while it is hidden
             const QColor colour =
                 view == Globe
                     ? std::array<QColor, 3>{{{0, 217, 255}, {255, 0, 0}, {64, 217, 140}}}[i / 3]
                     : LineRed;
+            if (view == Globe && isBehindModel(at, ground))
+                continue;
             const auto shows = [&](double height) {
                 const QPoint pixel = pixelOf(view, at, height).toPoint();
                 return !PixelsOf(image.copy({pixel - QPoint(3, 3), QSize(7, 7)}), colour, 40)
@@ -488,9 +579,12 @@ private:
                 globe().window().height() * (1 - seen.y()) / 2};
     }
 
-    /// Nothing beside all terrain, where the ground falls to 0 over some distance.
+    /// Nothing beside models and terrain, where the ground falls to 0 over some distance.
     std::optional<double> groundAt(QPointF at) const
     {
+        for (const Model& model : models)
+            if (model.isShown && model.covers(at))
+                return model.height;
         bool isBare = true;
         for (const TerrainLayer& layer : terrain) {
             if (!layer.visible || !layer.isServed)
@@ -512,6 +606,8 @@ private:
     {
         for (const QPointF at : Places) {
             const std::string place = QString("(%1, %2) ").arg(at.x()).arg(at.y()).toStdString();
+            if (isBehindModel(at, drawnGroundAt(at)))
+                continue;
             const QPointF pixel = pixelOf(Globe, at, drawnGroundAt(at));
             const auto hit = globe().window().pickGeoPoint(pixel).value_or(::Globe::GeoPoint());
             const QPointF seen((hit.longitude - West) / Unit, (hit.latitude - South) / Unit);
@@ -528,6 +624,7 @@ private:
     Package packages[3] = {
         {"甲", {0, 0, 4, 6}}, {"乙", {2, 0, 4, 6}}, {"丙", {0, 2, 6, 2}, 0, {2.5, 2.5, 1, 1}}};
     KmlFile files[3] = {{"桩", 0, {}}, {"路", 1, {}}, {"田", 2, {}}};
+    Model models[2] = {{"西区", 0, 350}, {"东区", Model::Side, 330}};
     std::vector<TerrainLayer> terrain; // from the top of the tree down
     std::vector<MarkLayer> marks;      // in the order of their loading
     int lastNumber = 0;

@@ -129,7 +129,7 @@ TEST_F(KmlLayers, MarksWithoutHeightsLieOnTheGroundThatTheProjectedViewShows)
     for (const bool visible : {true, false}) {
         context().layers.setLayerVisible(idOf("plateau.tif"), visible);
         context().layers.zoomToLayer("kml_projected:1", {});
-        expectOnGround(visible ? 625 : 0);
+        expectOnGround(625);
     }
 }
 
@@ -378,6 +378,12 @@ TEST(KmlLabels, StandHalfwayAlongALineAndInTheMiddleOfAPolygon)
     EXPECT_THAT(shapes.labels,
                 ElementsAre(ConstraintLabel{"路", {2, 3, 0}}, ConstraintLabel{"田", {2, 1, 0}},
                             ConstraintLabel{"桩", {7, 7, 0}}));
+
+    // At 60° a degree to the east is half as long as one to the north.
+    const std::vector<JqDomain::KmlFeature> road = {
+        {"", "路", KmlGeometryKind::Line, {{{0, 60, 900}, {0.02, 60, 100}, {0.02, 60.03, 100}}}}};
+    const osg::Vec3d middle = CollectKmlShapes("id", road, true).labels.at(0).position;
+    EXPECT_LT((middle - osg::Vec3d(0.02, 60.01, 100)).length(), 1e-6);
 }
 
 } // namespace
