@@ -152,7 +152,7 @@ std::string_view BeforeNumber(std::string_view baseName)
 }
 
 /// Whether two photos of one number were taken at once; nothing when others must tell. Where no
-/// time in their names does, several lenses' photos lie in one folder, and of two with one name one
+/// time does, several lenses' photos lie in one folder, and of two with one name one
 /// must be a copy: a second flight's photos are renamed like copies when they come into the first
 /// one's folder.
 std::optional<bool> WereTakenAtOnce(const PhotoFile& one, const PhotoFile& other,
@@ -185,36 +185,6 @@ bool AreOfOneExposure(const std::vector<std::size_t>& photos, std::span<const Ph
                 std::ranges::replace(groups, std::size_t(groups[i]), std::size_t(groups[k]));
         }
     return std::ranges::count(groups, groups.front()) == std::ssize(groups);
-}
-
-/// The one trail to which all these shifts lead, but for those on which the photos lie far off.
-std::optional<PhotoTrail> TrailOf(const NumberedExposures& numbered,
-                                  const std::vector<NumberedPhoto>& photos,
-                                  const std::vector<int>& shifts)
-{
-    constexpr std::size_t Most = 10; // where some shots were lost
-    constexpr double FarOff = 16;    // metres of reach; all places may be off by a few metres
-    if (shifts.empty() || shifts.size() > Most)
-        return std::nullopt;
-    std::vector<PhotoTrail> trails;
-    for (const int shift : shifts)
-        trails.emplace_back(numbered, photos, shift);
-    const PhotoTrail& best = *std::ranges::min_element(trails, {}, &PhotoTrail::Reach);
-    const bool isOnlyOne = std::ranges::all_of(trails, [&](const PhotoTrail& other) {
-        return other.Shifts() == best.Shifts() || other.Reach() > best.Reach() + FarOff;
-    });
-    return isOnlyOne ? std::optional(best) : std::nullopt;
-}
-
-std::optional<PhotoTrail> FindTrail(const NumberedExposures& numbered,
-                                    const std::vector<NumberedPhoto>& photos, bool areItsOwn)
-{
-    std::vector<int> shifts = numbered.FindShifts(photos);
-    auto trail = TrailOf(numbered, photos, shifts);
-    if (trail || shifts.empty() || !areItsOwn)
-        return trail;
-    numbered.NarrowByNumbers(shifts, photos);
-    return TrailOf(numbered, photos, shifts);
 }
 
 /// How many photos that aren't the flight's own lie at its exposures all the same: another flight's

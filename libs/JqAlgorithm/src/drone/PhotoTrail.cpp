@@ -8,6 +8,29 @@ namespace JqAlgorithm {
 
 using JqDomain::DjiMrkExposure;
 
+namespace {
+
+/// The one trail to which all these shifts lead, but for those on which the photos lie far off.
+std::optional<PhotoTrail> TrailOf(const NumberedExposures& numbered,
+                                  const std::vector<NumberedPhoto>& photos,
+                                  const std::vector<int>& shifts)
+{
+    constexpr std::size_t Most = 10; // where some shots were lost
+    constexpr double FarOff = 16;    // metres of reach; all places may be off by a few metres
+    if (shifts.empty() || shifts.size() > Most)
+        return std::nullopt;
+    std::vector<PhotoTrail> trails;
+    for (const int shift : shifts)
+        trails.emplace_back(numbered, photos, shift);
+    const PhotoTrail& best = *std::ranges::min_element(trails, {}, &PhotoTrail::Reach);
+    const bool isOnlyOne = std::ranges::all_of(trails, [&](const PhotoTrail& other) {
+        return other.Shifts() == best.Shifts() || other.Reach() > best.Reach() + FarOff;
+    });
+    return isOnlyOne ? std::optional(best) : std::nullopt;
+}
+
+} // namespace
+
 PhotoTrail::PhotoTrail(const NumberedExposures& exposures, const Photos& photos, int shift)
     : m_exposures(exposures), m_photos(photos), m_shifts(photos.size(), shift)
 {
@@ -93,6 +116,17 @@ void PhotoTrail::FollowShift()
     int shift = int(std::ranges::min_element(costs) - costs.begin());
     for (std::size_t i = m_photos.size(); i-- > 0; shift = before[i][shift])
         m_shifts[i] = lowest + shift;
+}
+
+std::optional<PhotoTrail> FindTrail(const NumberedExposures& numbered,
+                                    const std::vector<NumberedPhoto>& photos, bool areItsOwn)
+{
+    std::vector<int> shifts = numbered.FindShifts(photos);
+    auto trail = TrailOf(numbered, photos, shifts);
+    if (trail || shifts.empty() || !areItsOwn)
+        return trail;
+    numbered.NarrowByNumbers(shifts, photos);
+    return TrailOf(numbered, photos, shifts);
 }
 
 } // namespace JqAlgorithm

@@ -44,4 +44,9 @@ private:
     double m_reach = 0;
 };
 
+/// Nothing when the photos may lie along the exposures in several ways. `areItsOwn`: no other
+/// flight's photos are among them, so their numbers tell where places and times don't.
+std::optional<PhotoTrail> FindTrail(const NumberedExposures& exposures,
+                                    const PhotoTrail::Photos& photos, bool areItsOwn);
+
 } // namespace JqAlgorithm
