@@ -139,10 +139,10 @@ void GnssCalculationController::calculate(AdjustmentMode mode, Chain chain)
 void GnssCalculationController::showWarnings(const AdjustmentResult& result)
 {
     const auto warnings = JqAlgorithm::Gnss::FindResultWarnings(m_state.project(), result);
-    const auto unsettled = JqAlgorithm::Gnss::FindUnsettledPlane(
-        m_state.project(), m_controller.StationCoordinateRows());
-    if (!unsettled.empty())
-        m_state.appendLog(ToQString(unsettled));
+    const auto doubt =
+        JqAlgorithm::Gnss::FindQuietDoubt(m_state.project(), m_controller.StationCoordinateRows());
+    if (!doubt.empty())
+        m_state.appendLog(ToQString(doubt));
     if (!warnings.empty())
         QMessageBox::warning(&m_context.window, "平差完成，请核对",
                              ToQStringList(warnings).join("。\n\n") + "。");

@@ -96,7 +96,7 @@ bool GnssExportController::mayDifferFromKnown(const QString& title)
 {
     const auto& rows = m_state.controller().StationCoordinateRows();
     auto doubts = JqAlgorithm::Gnss::FindCoordinateWarnings(m_state.project(), rows);
-    if (auto doubt = JqAlgorithm::Gnss::FindUnsettledPlane(m_state.project(), rows); !doubt.empty())
+    if (auto doubt = JqAlgorithm::Gnss::FindQuietDoubt(m_state.project(), rows); !doubt.empty())
         doubts.push_back(std::move(doubt));
     return doubts.empty() ||
            AskToProceed(&m_context.window, title, ToQStringList(doubts).join("。\n\n") + "。",

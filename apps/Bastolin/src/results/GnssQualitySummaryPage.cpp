@@ -99,10 +99,10 @@ QString ResultHtml(const Project& project, const AdjustmentResult& result)
                  estimate(test.suggestedReferenceFactor), estimate(test.sigmaRatio));
     for (const std::string& warning : JqAlgorithm::Gnss::FindResultWarnings(project, result))
         html += "<li><b>" + Escaped(warning) + "</b></li>";
-    const auto unsettled = JqAlgorithm::Gnss::FindUnsettledPlane(
+    const auto doubt = JqAlgorithm::Gnss::FindQuietDoubt(
         project, JqAlgorithm::Gnss::CoordinateRows(project, &result));
-    if (!unsettled.empty())
-        html += "<li>" + Escaped(unsettled) + "</li>";
+    if (!doubt.empty())
+        html += "<li>" + Escaped(doubt) + "</li>";
     for (const std::string& note : result.notes)
         html += "<li>" + Escaped(note) + "</li>";
     html +=

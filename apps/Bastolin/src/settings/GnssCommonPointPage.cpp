@@ -185,7 +185,8 @@ void GnssCommonPointPage::importPoints()
 
 void GnssCommonPointPage::replacePoints(Points replacement, const QString& status)
 {
-    if (!points().empty() &&
+    const auto isTyped = [](const auto& point) { return point.back().empty(); };
+    if (std::ranges::any_of(points(), isTyped) && // the project's control points are never lost
         !AskToProceed(this, "替换共同点",
                       "将替换当前共同点表，并清除已有计算结果。项目控制点不会被修改。", "替换",
                       "coordinatePairsReplaceConfirmation"))

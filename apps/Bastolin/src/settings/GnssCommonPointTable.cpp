@@ -124,7 +124,7 @@ bool GnssCommonPointTable::leavesHeightsOut() const
 {
     bool hasHeight = false;
     for (int row = 0; row < rowCount(); ++row) {
-        if (isChecked(row, InHeightFit))
+        if (isChecked(row, InHeightFit) && isChecked(row, InPlaneFit))
             return false;
         hasHeight |= hasHeightOfPlanePoint(row);
     }

@@ -139,7 +139,7 @@ private:
     {
         auto warnings = FindResultWarnings(project().Project(), result);
         warnings.push_back(
-            FindUnsettledPlane(project().Project(), CoordinateRows(project().Project(), &result)));
+            FindQuietDoubt(project().Project(), CoordinateRows(project().Project(), &result)));
         std::erase(warnings, "");
         return warnings;
     }

@@ -1,6 +1,7 @@
 #include "Surveyor.h"
 
 #include <QFile>
+#include <QRegularExpression>
 
 using namespace JqTest;
 
@@ -12,7 +13,7 @@ public:
     explicit ControlDay(unsigned day) : Surveyor(SurveyedGround(day), day % 5 != 4)
     {
         if (day % 4 == 1)
-            ground.antennaSlips[Known[day / 4 % 5]] = 0.1;
+            ground.antennaSlips[Known[day / 4 % Known.size()]] = 0.1;
         importFieldFile();
         if (!hasReceiverPositions)
             importPlace("P2", Told::Roughly);
@@ -175,8 +176,13 @@ private:
     bool isTrue() const
     {
         return ground.antennaSlips.empty() &&
-               std::ranges::none_of(told | std::views::values, [this](const Told& point) {
-                   return point.mistyped || (point.place == Told::Roughly && isPlaced());
+               std::ranges::none_of(told | std::views::values,
+                                    [this](const Told& point) {
+                                        return point.mistyped ||
+                                               (point.place == Told::Roughly && isPlaced());
+                                    }) &&
+               std::ranges::none_of(told, [this](const auto& point) {
+                   return point.second.height && ground.isBump(point.first);
                });
     }
 
@@ -194,48 +200,48 @@ private:
 
         const auto at = ground.position(name), to = ground.onGrid(name);
         const double precision = known.place == Told::Exactly ? 0.06 : Receiver;
-        expect(source + " B L " + name, station.awayFrom(at), 0, precision);
-        expect(source + " 大地高 " + name, place[2], at[2], precision);
+        expect(name, source + " B L", station.awayFrom(at), 0, precision);
+        expect(name, source + " 大地高", place[2], at[2], precision);
         if (count(&Told::mistyped) > 0)
             return known;
         const double across = std::hypot(grid[0] - to[0], grid[1] - to[1]);
+        const double far = ground.isLong() ? 0.15 : 0.06; // from what is known
         if (isFitted)
-            expect(source + " 按参数 X Y " + name, across, 0, 0.06);
+            expect(name, source + " 按参数 X Y", across, 0, far);
         else if (known.plane)
-            expect(source + " X Y " + name, across, 0, 0.06);
+            expect(name, source + " X Y", across, 0, far);
         if (known.height)
-            expect(source + " 高程 " + name, grid[2], to[2], 0.07);
+            expect(name, source + " 高程", grid[2], to[2],
+                   ground.isBump(name) && !told[name].height ? 0.4 : 0.07);
         return known;
     }
 
-    void expect(const std::string& what, double shown, double truth, double precision,
-                std::source_location place = std::source_location::current())
+    void expect(const std::string& name, const std::string& what, double shown, double truth,
+                double precision, std::source_location place = std::source_location::current())
     {
         if (std::isnan(shown))
             return;
         if (!ground.antennaSlips.empty())
             precision += 0.15;
         precision += grownOld;
-        if (std::abs(shown - truth) > precision && doubts.isEmpty() &&
+        if (std::abs(shown - truth) > precision && !isDoubted(name) &&
             !std::exchange(isExported, true))
-            doubts = saidWithExport();
-        if (doubts.isEmpty())
-            expectNear(what, shown, truth, precision, place);
+            doubts += saidWithExport();
+        if (!isDoubted(name))
+            expectNear(what + ' ' + name + " “" + doubts.toStdString() + "”", shown, truth,
+                       precision, place);
     }
-    /// By a question before it or a line after it.
-    QString saidWithExport()
+    /// By its name, or with all others.
+    bool isDoubted(const std::string& name) const
     {
-        const auto logged = desk->log().size();
-        const auto boxes = desk->answers.boxes().size();
-        desk->answers.choose(desk->folder.path("stations.csv"));
-        desk->run("gnssExportStationCoordinates");
-        const auto lines = QString::fromStdString(desk->log().substr(logged));
-        QString said = lines.contains("请注意") ? lines : QString();
-        for (const auto& box : desk->answers.boxes().sliced(boxes))
-            said += box.text;
-        return said;
+        static const QRegularExpression Sentence("[。\n]"), Point("P\\d");
+        const QRegularExpression itself(QString(name.c_str()) + "(?!\\d)");
+        return std::ranges::any_of(
+            doubts.split(Sentence, Qt::SkipEmptyParts), [&](const QString& sentence) {
+                return sentence.contains(itself) || !sentence.contains(Point) ||
+                       sentence.contains("计算并应用") || sentence.contains("那一带");
+            });
     }
-
     static constexpr double Receiver = 12;
     bool isSettled = false; // the parameters were computed from what he has told
     bool isExported = false;

@@ -112,6 +112,20 @@ protected:
         return true;
     }
 
+    /// What the window says when he exports: a question before it, or a line after it.
+    QString saidWithExport()
+    {
+        const auto logged = desk->log().size();
+        const auto boxes = desk->answers.boxes().size();
+        desk->answers.choose(desk->folder.path("stations.csv"));
+        desk->run("gnssExportStationCoordinates");
+        const auto lines = QString::fromStdString(desk->log().substr(logged));
+        QString said = lines.contains("请注意") ? lines : QString();
+        for (const auto& box : desk->answers.boxes().sliced(boxes))
+            said += box.text;
+        return said;
+    }
+
     /// As after the chooser.
     void takeFile(const QString& path, bool controlPoints)
     {
@@ -139,7 +153,8 @@ protected:
         for (const auto& name : Known | std::views::take(count)) {
             text +=
                 name + Text(ground.measured(name), 10, 10, 4) + Text(ground.listed(name)) + '\n';
-            told[name] = {.plane = true, .height = true, .place = Told::Exactly};
+            told[name] = {
+                .plane = true, .height = true, .place = Told::Exactly, .ticked = told[name].ticked};
         }
         takeControls(text);
     }
@@ -267,9 +282,8 @@ protected:
             .toStdString();
     }
 
-    /// In the order in which he would look them up: far apart first.
-    const std::vector<std::string> Known{"P1", "P9", "P3", "P7", "P5"};
     SurveyedGround ground;
+    const std::vector<std::string> Known = ground.knownPoints();
     std::unique_ptr<Desk> desk;
     const bool hasReceiverPositions;
     std::map<std::string, Told> told;

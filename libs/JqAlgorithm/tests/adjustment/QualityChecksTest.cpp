@@ -187,7 +187,7 @@ TEST(ResultWarnings, WhatDiffersFromKnownCoordinatesIsNamedHeldOrNot)
     for (const Mode mode : {Mode::Free, Mode::Rigid})
         EXPECT_THAT(warnings(mode), testing::IsEmpty()) << "nobody has fitted parameters yet";
     const auto free = RunConstrainedAdjustment(project, Mode::Free);
-    EXPECT_THAT(FindUnsettledPlane(project, CoordinateRows(project, &free)),
+    EXPECT_THAT(FindQuietDoubt(project, CoordinateRows(project, &free)),
                 testing::HasSubstr("相差达 5"));
     EXPECT_THAT(warnings(Mode::TwoDimensional),
                 ElementsAre(testing::HasSubstr("的经纬度相差达 5"),

@@ -286,6 +286,7 @@ CommonPointTable CommonPointsFromControlPoints(const Project& project)
             ++badTargets;
         } else {
             const bool hasHeight = control.HasKnownHeight() && std::isfinite(height);
+            const bool fitsHeight = control.targetVertical || !control.HasKnownPlace();
             badHeights += !hasHeight;
             computed += !control.HasKnownPlace();
             const Triple& source = control.geodeticInput;
@@ -293,7 +294,7 @@ CommonPointTable CommonPointsFromControlPoints(const Project& project)
                 {control.id, FormatFullNumber(source[0]), FormatFullNumber(source[1]),
                  FormatFullNumber(source[2]), FormatFullNumber(north), FormatFullNumber(east),
                  hasHeight ? FormatFullNumber(height) : "", control.FitsPlane() ? "1" : "0",
-                 control.targetVertical && hasHeight ? "1" : "0"});
+                 fitsHeight && hasHeight ? "1" : "0"});
             CommonPointRow& row = table.rows.back();
             row[OwnSwitches] = row[InPlaneFit] + row[InHeightFit];
         }

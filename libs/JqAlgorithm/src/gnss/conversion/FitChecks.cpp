@@ -102,33 +102,31 @@ FittedPlaces FindFittedPlaces(const Project& project, CommonPointFitKind kind)
     return places;
 }
 
-std::string FindWeakFit(const Project& project, std::span<const CoordinateRow> rows)
+std::string FindWeakFit(const Project& project, CommonPointFitKind kind,
+                        std::span<const CoordinateRow> rows)
 {
-    for (const auto kind : {CommonPointFitKind::Plane, CommonPointFitKind::Height}) {
-        const auto fitted = FindFittedPlaces(project, kind);
-        if (fitted.empty())
-            continue;
-        const bool isPlane = kind == CommonPointFitKind::Plane;
-        if (isPlane && StretchesLengths(project.projection.forward))
-            return "转换参数的尺度与 1 相差过大，请核对共同点的点名和目标坐标";
-        const FitReach reach(fitted, isPlane ? std::nullopt
-                                             : std::optional(project.projection.forward.Type));
-        constexpr double LargestSigma = 0.12; // metres
-        double largest = LargestSigma;
-        std::string worst;
-        for (const CoordinateRow& row : rows) {
-            const double sigma = row.adjusted && row.plane ? reach.SigmaAt(*row.plane) : 0;
-            if (sigma > largest) {
-                largest = sigma;
-                worst = row.name;
-            }
+    const auto fitted = FindFittedPlaces(project, kind);
+    if (fitted.empty())
+        return {};
+    const bool isPlane = kind == CommonPointFitKind::Plane;
+    if (isPlane && StretchesLengths(project.projection.forward))
+        return "转换参数的尺度与 1 相差过大，请核对共同点的点名和目标坐标";
+    const FitReach reach(fitted,
+                         isPlane ? std::nullopt : std::optional(project.projection.forward.Type));
+    double largest = 0.12; // metres
+    std::string worst;
+    for (const CoordinateRow& row : rows) {
+        const double sigma = row.adjusted && row.plane ? reach.SigmaAt(*row.plane) : 0;
+        if (sigma > largest) {
+            largest = sigma;
+            worst = row.name;
         }
-        if (!worst.empty())
-            return std::string(isPlane ? "参加平面" : "参加高程") + "拟合的共同点离 " + worst +
-                   " 较远或分布不足，那一带的" + (isPlane ? " X、Y " : "高程 H ") + "可能偏差 " +
-                   JqShared::FormatFixedNumber(2 * largest, 1) + " m：请在那里增加已知点";
     }
-    return {};
+    if (worst.empty())
+        return {};
+    return std::string(isPlane ? "参加平面" : "参加高程") + "拟合的共同点离 " + worst +
+           " 较远或分布不足，那一带的" + (isPlane ? " X、Y " : "高程 H ") + "可能偏差 " +
+           JqShared::FormatFixedNumber(2 * largest, 1) + " m：请在那里增加已知点";
 }
 
 } // namespace JqAlgorithm::Gnss

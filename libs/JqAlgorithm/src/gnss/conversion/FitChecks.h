@@ -24,6 +24,7 @@ FittedPlaces FindFittedPlaces(const JqDomain::Gnss::Project& project,
 /// Names the point where errors of some centimetres in the common points grow to decimetres,
 /// because it lies far beyond them; or says that they stretch all lengths.
 std::string FindWeakFit(const JqDomain::Gnss::Project& project,
+                        JqDomain::Gnss::CommonPointFitKind kind,
                         std::span<const JqDomain::Gnss::CoordinateRow> rows);
 
 } // namespace JqAlgorithm::Gnss

@@ -82,7 +82,7 @@ double LargestDifference(double knownSigma, double sigma)
     return 3 * std::hypot(knownSigma, sigma);
 }
 
-constexpr double KnownPlaceSigma = 0.033, KnownHeightSigma = 0.05; // metres
+constexpr double KnownPlaceSigma = 0.032, KnownHeightSigma = 0.04; // metres
 
 /// Known values and a list of coordinates, by one kind of coordinate.
 struct Comparison {
@@ -118,10 +118,11 @@ FittedPlaces KnownPlaces(const Project& project)
     return places;
 }
 
+/// Nothing for a point that was unticked on purpose.
 std::optional<double> KnownHeight(const Project& project, const ControlPoint& control)
 {
-    const bool isUsed = control.HasKnownHeight() && control.targetHorizontal &&
-                        HasTargetConversion(project.projection);
+    const bool isUsed = control.HasKnownHeight() && HasTargetConversion(project.projection) &&
+                        (control.targetHorizontal || !control.HasKnownPlace());
     return isUsed ? std::optional(control.target[2]) : std::nullopt;
 }
 
@@ -221,12 +222,13 @@ std::vector<std::string> FindCoordinateWarnings(const Project& project,
 {
     if (auto outdated = FindOutdatedFit(project); !outdated.empty())
         return {std::move(outdated)}; // which explains the differences
-    std::vector<std::string> warnings{DescribeMisfits(project, rows), FindWeakFit(project, rows)};
+    std::vector<std::string> warnings{DescribeMisfits(project, rows),
+                                      FindWeakFit(project, CommonPointFitKind::Plane, rows)};
     std::erase(warnings, "");
     return warnings;
 }
 
-std::string FindUnsettledPlane(const Project& project, std::span<const CoordinateRow> rows)
+std::string FindQuietDoubt(const Project& project, std::span<const CoordinateRow> rows)
 {
     const auto [place, height, position, ellipsoidal] = CompareWithKnown(project, rows);
     if (LacksParameters(project, place))
@@ -236,7 +238,7 @@ std::string FindUnsettledPlane(const Project& project, std::span<const Coordinat
     if (HasFourParameters(project.projection) && place.count + position.count == 0)
         return "网中没有已知点可以对照，它的位置可能只是接收机的单点定位：用现有的转换参数，X、Y "
                "会带上几米的偏差";
-    return {};
+    return FindWeakFit(project, CommonPointFitKind::Height, rows);
 }
 
 std::vector<CoordinateRow> WithKnownValues(const Project& project, std::vector<CoordinateRow> rows)

@@ -21,10 +21,12 @@ std::vector<std::string>
 FindCoordinateWarnings(const JqDomain::Gnss::Project& project,
                        std::span<const JqDomain::Gnss::CoordinateRow> rows);
 
-/// The quiet note while X and Y can't be right yet: nobody has fitted parameters, and all known
-/// places differ; or there are some, and nothing known tells where the network lies.
-std::string FindUnsettledPlane(const JqDomain::Gnss::Project& project,
-                               std::span<const JqDomain::Gnss::CoordinateRow> rows);
+/// What is worth a note after an adjustment and a question before delivery:
+/// - Nobody has fitted parameters, and all known places differ.
+/// - There are parameters, and nothing known tells where the network lies.
+/// - The height fit reaches much further than its points.
+std::string FindQuietDoubt(const JqDomain::Gnss::Project& project,
+                           std::span<const JqDomain::Gnss::CoordinateRow> rows);
 
 /// For delivery: known targets as they were given, where the rows agree with them.
 std::vector<JqDomain::Gnss::CoordinateRow>
