@@ -126,11 +126,8 @@ GnssImportController::Outcome GnssImportController::runImport(const Importer& im
                                                               const std::string& mode,
                                                               const JobControl& control)
 {
-    const auto report = [&](int completed, int total, const std::string& path,
-                            const std::string& message, int percent) {
-        control.post([=, this] {
-            m_dialog->report(completed, total, ToQString(path), ToQString(message), percent);
-        });
+    const auto report = [&](const JqService::ImportProgress& progress) {
+        control.post([=, this] { m_dialog->report(progress); });
     };
     const auto askDate = [&](const std::string& path, const std::string& message) {
         return waitForDate(path, message, control);
@@ -142,10 +139,9 @@ GnssImportController::Outcome GnssImportController::runImport(const Importer& im
         return {.message = error, .leftOut = leftOut};
 
     control.post([this] { m_dialog->showFinalStep("正在保存工程", 99); });
-    const int count = int(paths.size());
     error = GnssProjectController::SaveImportedProject(
         project, [&](const std::string& name, const std::string& phase, int percent) {
-            report(count, count, name, std::string(JqService::FileProgressPrefix) + phase, percent);
+            report({name, phase, percent});
         });
     return {std::move(project), error, leftOut, true, error.empty()};
 }

@@ -2,8 +2,6 @@
 
 #include "converter/ElapsedLabel.h"
 #include "forms/Layouts.h"
-#include "gnss/GnssProcessingService.h"
-#include "gnss/ImportStages.h"
 #include "text/Utf8.h"
 #include "window/NamedWidgets.h"
 
@@ -15,8 +13,6 @@ namespace DuVazuVa {
 using namespace RoVuzizUi;
 
 namespace {
-
-namespace Stages = JqDomain::Gnss::ImportStages;
 
 constexpr int QuietSeconds = 9; // a row that stands still for longer says so
 
@@ -101,38 +97,23 @@ GnssImportProgressDialog::GnssImportProgressDialog(QWidget* parent, int fileCoun
     fitHeight();
 }
 
-void GnssImportProgressDialog::report(int completed, int total, const QString& path,
-                                      const QString& message, int percent)
+void GnssImportProgressDialog::report(const JqService::ImportProgress& progress)
 {
     if (m_canceling)
         return;
-    m_count->setText(QString("已完成 %1/%2").arg(completed).arg(total));
-
-    static const QString filePrefix = ToQString(std::string(JqService::FileProgressPrefix));
-    if (message.startsWith(filePrefix)) {
-        const QString phase = message.mid(filePrefix.size());
-        const bool done = phase == Stages::Ended;
-        reportFile(path, phase, percent, done);
-        if (!done)
-            m_phase->setText(phase == Stages::SavingCache || phase == Stages::CheckingCacheToSave
-                                 ? "正在保存工程"
-                                 : "正在处理观测文件");
-        return;
+    if (!progress.path.empty()) {
+        if (!progress.text.empty() && cancelButton()->isEnabled()) // else the project is saved
+            m_phase->setText("正在处理观测文件");
+        return reportFile(ToQString(progress.path), ToQString(progress.text), progress.percent);
     }
-
-    const bool fileDone = message == JqService::FileFinishedText;
-    if (fileDone)
-        reportFile(path, {}, percent, true);
-    m_phase->setText(fileDone || message == JqService::CachingFilesText ? "正在导入观测文件"
-                                                                        : message);
-    SetProgressLazily(*m_total, std::clamp(percent, m_total->value(), 100));
+    m_count->setText(QString("已完成 %1/%2").arg(progress.finishedFiles).arg(m_fileCount));
+    m_phase->setText(ToQString(progress.text));
+    SetProgressLazily(*m_total, std::clamp(progress.percent, m_total->value(), 100));
 }
 
-void GnssImportProgressDialog::reportFile(const QString& path, const QString& phase, int percent,
-                                          bool done)
+void GnssImportProgressDialog::reportFile(const QString& path, const QString& phase, int percent)
 {
-    if (path.isEmpty())
-        return;
+    const bool done = phase.isEmpty();
     auto slot = std::ranges::find(m_rowPaths, path);
     if (slot == m_rowPaths.end() && !done)
         slot = std::ranges::find(m_rowPaths, QString());
@@ -143,10 +124,10 @@ void GnssImportProgressDialog::reportFile(const QString& path, const QString& ph
                                                 done ? 100 : percent);
 }
 
-void GnssImportProgressDialog::showFinalStep(const QString& text, int percent)
+void GnssImportProgressDialog::showFinalStep(const char* text, int percent)
 {
     cancelButton()->setEnabled(false);
-    report(m_fileCount, m_fileCount, {}, text, percent);
+    report({.text = text, .percent = percent, .finishedFiles = m_fileCount});
 }
 
 void GnssImportProgressDialog::showCanceling()

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "baselines/GnssJobDialog.h"
+#include "gnss/GnssProcessingService.h"
 
 #include <array>
 
@@ -16,16 +17,16 @@ class GnssImportProgressDialog : public GnssJobDialog {
 public:
     GnssImportProgressDialog(QWidget* parent, int fileCount);
 
-    /// As `JqService::ImportProgressCallback`. Ignored after `showCanceling`.
-    void report(int completed, int total, const QString& path, const QString& message, int percent);
+    /// Ignored after `showCanceling`.
+    void report(const JqService::ImportProgress& progress);
     /// A step after the files are read, from which on the import can't be cancelled.
-    void showFinalStep(const QString& text, int percent);
+    void showFinalStep(const char* text, int percent);
     void showCanceling();
 
 private:
     static constexpr int RowCount = 5;
 
-    void reportFile(const QString& path, const QString& phase, int percent, bool done);
+    void reportFile(const QString& path, const QString& phase, int percent);
 
     int m_fileCount;
     bool m_canceling = false;

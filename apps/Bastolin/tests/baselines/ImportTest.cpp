@@ -280,18 +280,21 @@ TEST(ImportProgress, FollowsFiveFilesAndNeverMovesBack)
             shown += label->text();
         return shown;
     };
-    for (const QChar file : QString("abcdef"))
-        dialog.report(0, 8, QString("/raw/") + file, "文件进度\t读取", 70);
+    for (const char file : std::string("abcdef"))
+        dialog.report({std::string("/raw/") + file, "读取", 70});
     EXPECT_EQ(names(), "abcde");
-    dialog.report(1, 8, "/raw/b", "文件处理完成", 30);
-    dialog.report(2, 8, "/raw/g", "文件处理完成", 20);
-    dialog.report(2, 8, "/raw/f", "文件进度\t读取", -1);
+    dialog.report({"/raw/b"});
+    dialog.report({.text = "导入", .percent = 30, .finishedFiles = 1});
+    dialog.report({"/raw/g"});
+    dialog.report({.text = "导入", .percent = 20, .finishedFiles = 2});
+    dialog.report({"/raw/f", "读取"});
     EXPECT_EQ(names(), "afcde");
+    EXPECT_TRUE(showsText(dialog, "正在处理观测文件"));
     EXPECT_EQ(dialog.findChildren<QProgressBar*>("gnssImportFileProgress")[1]->maximum(), 0);
     EXPECT_EQ(dialog.findChild<QProgressBar*>("gnssImportTotal")->value(), 30);
 
     dialog.showCanceling();
-    dialog.report(3, 8, "/raw/a", "文件处理完成", 50);
+    dialog.report({.text = "导入", .percent = 50, .finishedFiles = 3});
     EXPECT_TRUE(showsText(dialog, "已完成 2/8"));
 }
 

@@ -15,15 +15,15 @@ namespace JqService {
 /// 0 to decline.
 using RtcmDateCallback = std::function<double(const std::string& path, const std::string& message)>;
 
-/// Hears of an import or a cache check. A message that begins with FileProgressPrefix names the
-/// stage (`ImportStages.h`) that the file `path` is in, and FileFinishedText says that it is done.
-/// Percent -1: unknown.
-using ImportProgressCallback = std::function<void(int completed, int total, const std::string& path,
-                                                  const std::string& message, int percent)>;
-
-inline constexpr std::string_view FileProgressPrefix = "文件进度\t";
-inline constexpr char FileFinishedText[] = "文件处理完成";
-inline constexpr char CachingFilesText[] = "正在转换并写入观测缓存";
+/// What an import or a cache check tells of one file, or of the whole.
+struct ImportProgress {
+    std::string path = {};   // empty: the whole
+    std::string text = {};   // what is done now; empty when that has ended for the file
+    int percent = -1;        // unknown
+    bool isFinished = false; // nothing more is done to the file
+    int finishedFiles = 0;   // with the whole
+};
+using ImportProgressCallback = std::function<void(const ImportProgress&)>;
 
 /// All GNSS work that takes the worker program. Each operation blocks its thread, calls its
 /// callbacks (any may be empty) on it, and keeps no state: several may run at once on a project

@@ -207,16 +207,14 @@ TEST_F(ObservationCache, SnapshotsBecomeLinesOfSingleFiles)
         QByteArray(worker.Answer));
 
     std::vector<std::string> lines;
-    const auto hear = [&](int, int, const std::string& path, const std::string& message,
-                          int percent) {
-        if (path.size() != 1)
+    const auto hear = [&](const JqService::ImportProgress& progress) {
+        if (progress.path.size() != 1)
             return;
-        lines.push_back(path + message + std::to_string(percent));
+        lines.push_back(progress.path + progress.text + (progress.isFinished ? "!" : ""));
         JqTest::WriteBytes(worker.path("heard"), {});
     };
     ASSERT_EQ(Service::EnsureCache(project, {}, hear), "");
-    EXPECT_THAT(lines, testing::ElementsAre("x文件进度\t解码40", "w文件处理完成10",
-                                            "x文件进度\t结束100", "x文件处理完成90"));
+    EXPECT_THAT(lines, testing::ElementsAre("x解码", "w!", "x", "x!"));
 }
 
 } // namespace

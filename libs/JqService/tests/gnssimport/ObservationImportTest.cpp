@@ -321,51 +321,43 @@ TEST_F(ObservationImport, ReportsARisingPercentageAndEachFileOnce)
 {
     navigation("raw/day.24p");
     const std::vector paths{rinex("raw/a.24o", "A"), rinex("raw/b.24o", "B")};
-    std::vector<int> percents;
-    std::vector<std::string> finished;
-    const auto hear = [&](int, int total, const std::string& path, const std::string& message,
-                          int percent) {
-        EXPECT_EQ(total, 2);
-        if (!message.starts_with("文件进度\t"))
-            percents.push_back(percent);
-        if (message == "文件处理完成")
-            finished.push_back(path);
+    std::vector<int> percents, finished;
+    const auto hear = [&](const JqService::ImportProgress& progress) {
+        if (!progress.path.empty())
+            return;
+        percents.push_back(progress.percent);
+        finished.push_back(progress.finishedFiles);
     };
     ASSERT_EQ(Service::Import(project, paths, {}, hear), "");
     EXPECT_THAT(percents, ElementsAre(0, 10, 10, 52, 95, 96, 99));
-    EXPECT_EQ(finished, paths);
+    EXPECT_THAT(finished, ElementsAre(0, 0, 0, 1, 2, 2, 2));
 }
 
 TEST(ImportProgressRelay, WeighsTheStagesOfItsInputs)
 {
     int overall = 0;
     ImportProgressRelay relay(
-        [&](int, int, const std::string&, const std::string& message, int percent) {
-            if (!message.starts_with("文件进度\t"))
-                overall = percent;
+        [&](const JqService::ImportProgress& progress) {
+            if (progress.path.empty())
+                overall = progress.percent;
         },
         {"/a", "/b", "/c", "/d"});
-    relay("/d", "文件进度\t正在校验已有缓存", 0); // too early to count
-    relay.BeginMerging();
-    relay.BeginCaching();
-    const struct {
-        const char* path;
-        const char* message;
-        int percent;
-        int overall;
-    } lines[] = {
-        {"/a", "文件进度\t正在解码观测", 50, 18},
-        {"/a", "文件处理完成", 0, 31},
-        {"/a", "文件处理完成", 0, 31},
-        {"/other", "文件进度\t正在解码观测", 100, 31},
-        {"/b", "文件进度\t正在解码观测", 100, 46},
-        {"/c", "文件进度\t正在解码星历", -1, 48},
-        {"/b", "文件进度\t正在解码星历", -1, 48},
-        {"/d", "文件进度\t正在核对源文件完整性", -1, 66},
+    relay({"/d", "正在校验已有缓存", 0}); // too early to count
+    relay.Begin(PreparingFilesText, 10);
+    relay.Begin(CachingFilesText, 10);
+    const std::pair<JqService::ImportProgress, int> lines[] = {
+        {{"/a", "正在解码观测", 50}, 18},
+        {{.path = "/a", .isFinished = true}, 31},
+        {{.path = "/a", .isFinished = true}, 31},
+        {{"/other", "正在解码观测", 100}, 31},
+        {{"/b", "正在解码观测", 100}, 46},
+        {{"/c", "正在解码星历"}, 48},
+        {{"/b", "正在解码星历"}, 48},
+        {{"/d", "正在核对源文件完整性"}, 66},
     };
-    for (const auto& line : lines) {
-        relay(line.path, line.message, line.percent);
-        EXPECT_EQ(overall, line.overall) << line.path << line.message;
+    for (const auto& [line, expected] : lines) {
+        relay(line);
+        EXPECT_EQ(overall, expected) << line.path << line.text;
     }
 }
 

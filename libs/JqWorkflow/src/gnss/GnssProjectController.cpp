@@ -34,9 +34,9 @@ void ValidateStoredSettings(ProcessingSettings settings)
 void VerifyCaches(Project& project, const JqShared::CancelCallback& cancel,
                   const std::function<void(const std::string&)>& progress)
 {
-    const auto report = [&](int, int, const std::string&, const std::string& message, int) {
-        if (progress)
-            progress(message);
+    const auto report = [&](const JqService::ImportProgress& step) {
+        if (progress && !step.text.empty())
+            progress(step.text);
     };
     const std::string error =
         JqService::GnssProcessingService::EnsureCache(project, cancel, report, true);

@@ -1,5 +1,4 @@
 #include "Errors.h"
-#include "gnss/ImportStages.h"
 #include "gnss/store/GnssCacheIO.h"
 #include "gnss/store/ProjectCaches.h"
 #include "gnss/store/ProjectSaveSteps.h"
@@ -13,8 +12,6 @@ namespace JqIO::Gnss {
 using JqDomain::Gnss::Project;
 
 namespace {
-
-namespace Stages = JqDomain::Gnss::ImportStages;
 
 struct Asset {
     std::string sourcePath; // what progress reports call it
@@ -88,8 +85,8 @@ public:
             if (m_progress)
                 m_progress(asset.sourcePath.empty() ? id : asset.sourcePath, message, percent);
         };
-        const auto reportCopied = [&](int percent) { report(Stages::SavingCache, percent); };
-        report(Stages::CheckingCacheToSave, -1);
+        const auto reportCopied = [&](int percent) { report("正在保存工程缓存", percent); };
+        report("正在校验待保存缓存", -1);
         const QString saved = m_save.source.Path(m_save.source.CacheName(category, id));
         if (isNew)
             Write(ResolveObservationCache(m_project, id), id, asset, name, reportCopied);
@@ -97,7 +94,7 @@ public:
             m_save.transaction.CopyInto(saved, name, reportCopied); // as it is, even if damaged
         else if (const std::string path = FindSaved(id); !path.empty())
             Write(path, id, asset, name, reportCopied);
-        report(Stages::Ended, 100);
+        report("", 100);
     }
 
 private:

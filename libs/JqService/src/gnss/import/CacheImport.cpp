@@ -23,10 +23,7 @@ namespace {
 /// Turns the worker's snapshots of all its files into lines for single files.
 class SnapshotReader {
 public:
-    SnapshotReader(const ImportReporter& reporter, int jobCount)
-        : m_reporter(reporter), m_total(jobCount)
-    {
-    }
+    explicit SnapshotReader(const ImportReporter& reporter) : m_reporter(reporter) {}
 
     void Read(int percent, const std::string& phase)
     {
@@ -39,11 +36,11 @@ public:
             if (std::exchange(m_lastSnapshot, phase) == phase)
                 return;
             ReportActive(payload[u"active"].toArray());
-            ReportCompleted(payload[u"completed"], percent);
+            ReportCompleted(payload[u"completed"]);
         } else if (title == "缓存完成\t") {
-            ReportCompleted(payload.array(), percent);
+            ReportCompleted(payload.array());
         } else {
-            m_reporter.Report(0, m_total, {}, phase, percent);
+            m_reporter({.text = phase, .percent = percent});
         }
     }
 
@@ -63,16 +60,14 @@ private:
                                  entry[u"percent"].toInt(-1));
     }
 
-    void ReportCompleted(const QJsonValue& paths, int percent)
+    void ReportCompleted(const QJsonValue& paths)
     {
         for (const std::string& path : StringListFromJson(paths))
             if (m_completed.insert(path).second)
-                m_reporter.Report(int(m_completed.size()), m_total, path, FileFinishedText,
-                                  percent);
+                m_reporter.FileFinished(path);
     }
 
     const ImportReporter& m_reporter;
-    int m_total;
     std::string m_lastSnapshot;
     std::set<std::string> m_active;
     std::set<std::string> m_completed;
@@ -91,7 +86,7 @@ WorkerAnswer BuildCaches(const Project& project, const QJsonArray& jobs,
                      "缓存导入请求保存失败");
 
     WorkerProgress last;
-    SnapshotReader snapshots(reporter, int(jobs.size()));
+    SnapshotReader snapshots(reporter);
     return RunWorker({.folder = folder,
                       .projectFilePath = project.projectFilePath,
                       .errorLogName = "worker-errors.log",

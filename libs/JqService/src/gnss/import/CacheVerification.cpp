@@ -62,7 +62,7 @@ StoredAssets VerifyAssets(const Project& project, const ImportReporter& reporter
 
         const std::lock_guard lock(mutex);
         ++verified;
-        reporter.Report(verified, total, {}, "正在校验工程缓存", verified * 100 / total);
+        reporter({.text = "正在校验工程缓存", .percent = verified * 100 / total});
     });
     return assets;
 }

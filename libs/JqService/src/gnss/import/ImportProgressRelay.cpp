@@ -10,8 +10,7 @@ namespace {
 
 namespace Stages = JqDomain::Gnss::ImportStages;
 
-constexpr int MergedPercent = 10;
-constexpr int CachedPercent = 95;
+constexpr int MergedPercent = 10, CachedPercent = 95; // the caches are made between these
 
 /// How far a file has come, of 100; -1 for a stage that says nothing about it.
 int StageValue(std::string_view stage, int percent)
@@ -39,86 +38,40 @@ int StageValue(std::string_view stage, int percent)
 
 ImportProgressRelay::ImportProgressRelay(ImportProgressCallback progress,
                                          const std::vector<std::string>& paths)
-    : m_progress(std::move(progress)), m_count(int(paths.size()))
+    : m_progress(std::move(progress))
 {
     for (const std::string& path : paths)
         m_inputs.try_emplace(JqIO::AbsolutePath(path));
 }
 
-void ImportProgressRelay::operator()(const std::string& path, const std::string& message,
-                                     int percent)
+void ImportProgressRelay::Begin(const char* step, int percent)
 {
-    if (!m_progress)
+    m_step = step;
+    m_percent = percent;
+    Send();
+}
+
+void ImportProgressRelay::operator()(const ImportProgress& progress)
+{
+    if (!m_progress || progress.path.empty())
         return;
-    if (message.starts_with(FileProgressPrefix)) {
-        RelayFileLine(path, message, percent);
-    } else if (!m_caching) {
-        SendOverallLine({}, PreparingFilesText);
-    } else if (message == FileFinishedText) {
-        FinishFile(path);
-    } else if (message == PairingFilesText || message == ImportFinishedText) {
-        m_overall = std::max(m_overall, message == PairingFilesText ? 96 : 99);
-        SendOverallLine({}, message);
-    } else {
-        SendOverallLine({}, CachingFilesText);
-    }
-}
-
-void ImportProgressRelay::BeginMerging()
-{
-    m_overall = MergedPercent;
-    (*this)({}, PreparingFilesText, -1);
-}
-
-void ImportProgressRelay::BeginCaching()
-{
-    m_caching = true;
-    (*this)({}, CachingFilesText, -1);
-}
-
-ImportProgressRelay::Input* ImportProgressRelay::FindUnfinishedInput(const std::string& path)
-{
-    const auto input = m_inputs.find(JqIO::AbsolutePath(path));
-    return input == m_inputs.end() || input->second.finished ? nullptr : &input->second;
-}
-
-void ImportProgressRelay::RelayFileLine(const std::string& path, const std::string& message,
-                                        int percent)
-{
-    m_progress(m_finished, m_count, path, message, percent);
-    Input* input = m_caching ? FindUnfinishedInput(path) : nullptr;
-    const int value =
-        StageValue(std::string_view(message).substr(FileProgressPrefix.size()), percent);
-    if (!input || value <= input->stageValue)
+    m_progress(progress);
+    const auto input = m_inputs.find(JqIO::AbsolutePath(progress.path));
+    const int value = progress.isFinished ? 100 : StageValue(progress.text, progress.percent);
+    if (m_step != CachingFilesText || input == m_inputs.end() || value <= input->second)
         return;
-    m_stageSum += value - std::exchange(input->stageValue, value);
-    if (const int overall = CachingPercent(m_finished * 100 + m_stageSum); overall > m_overall) {
-        m_overall = overall;
-        SendOverallLine({}, CachingFilesText);
-    }
+    m_sum += value - std::exchange(input->second, value);
+    m_percent =
+        MergedPercent + m_sum * (CachedPercent - MergedPercent) / (int(m_inputs.size()) * 100);
+    Send();
 }
 
-void ImportProgressRelay::FinishFile(const std::string& path)
+void ImportProgressRelay::Send()
 {
-    Input* input = FindUnfinishedInput(path);
-    if (!input)
-        return;
-    input->finished = true;
-    m_stageSum -= input->stageValue;
-    m_overall = std::max(m_overall, CachingPercent(++m_finished * 100));
-    SendOverallLine(path, FileFinishedText);
-}
-
-void ImportProgressRelay::SendOverallLine(const std::string& path, const std::string& message)
-{
-    const Line line{path, message, m_overall, m_finished};
-    if (std::exchange(m_lastLine, line) != line)
-        m_progress(m_finished, m_count, path, message, m_overall);
-}
-
-int ImportProgressRelay::CachingPercent(int hundredthsOfFiles) const
-{
-    return MergedPercent + hundredthsOfFiles * (CachedPercent - MergedPercent) / (m_count * 100);
+    const auto finished =
+        std::ranges::count(m_inputs, 100, &decltype(m_inputs)::value_type::second);
+    if (m_progress)
+        m_progress({.text = m_step, .percent = m_percent, .finishedFiles = int(finished)});
 }
 
 } // namespace JqService::Gnss

@@ -9,18 +9,12 @@ ImportReporter::ImportReporter(JqShared::CancelCallback cancel, ImportProgressCa
 {
 }
 
-void ImportReporter::Report(int completed, int total, const std::string& path,
-                            const std::string& message, int percent) const
+void ImportReporter::operator()(const ImportProgress& progress) const
 {
     if (!m_progress)
         return;
     const std::lock_guard lock(m_mutex);
-    m_progress(completed, total, path, message, percent);
-}
-
-void ImportReporter::FileStage(const std::string& path, const std::string& stage, int percent) const
-{
-    Report(0, 0, path, std::string(FileProgressPrefix) + stage, percent);
+    m_progress(progress);
 }
 
 std::function<void(int)> ImportReporter::FileStageCallback(const std::string& path,

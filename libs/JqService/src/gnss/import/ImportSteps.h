@@ -25,14 +25,17 @@ public:
     const JqShared::CancelCallback& Cancel() const { return m_cancel; }
     void ThrowIfCanceled() const { JqShared::ThrowIfCanceled(m_cancel, ImportCanceledText); }
 
-    void Report(int completed, int total, const std::string& path, const std::string& message,
-                int percent) const;
+    void operator()(const ImportProgress& progress) const;
 
     /// The line of one file. It stays on the user's screen until FileStageEnded.
-    void FileStage(const std::string& path, const std::string& stage, int percent = -1) const;
-    void FileStageEnded(const std::string& path) const
+    void FileStage(const std::string& path, const std::string& stage, int percent = -1) const
     {
-        FileStage(path, JqDomain::Gnss::ImportStages::Ended, 100);
+        (*this)({path, stage, percent});
+    }
+    void FileStageEnded(const std::string& path) const { (*this)({path}); }
+    void FileFinished(const std::string& path) const
+    {
+        (*this)({.path = path, .isFinished = true});
     }
 
     /// For a reader's progress: passes each percentage on once.

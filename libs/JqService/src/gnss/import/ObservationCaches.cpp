@@ -123,7 +123,6 @@ private:
         m_reporter.ThrowIfCanceled();
         const std::string& path = source.path;
         m_reporter.FileStage(path, "正在核对源文件与缓存");
-        m_reporter.Report(0, int(m_sources.size()), path, "核对源文件与已有缓存", -1);
         source.exists = QFile::exists(ToQString(path));
         if (!source.exists) {
             source.fingerprint = source.file ? source.file->fingerprint
@@ -203,7 +202,7 @@ private:
         if (source.needsNewStatus)
             source.takesGnsPosition = TakesPositionFromNewCache(m_project, *file, source.presentId);
         if (usable) {
-            m_reporter.Report(1, 1, source.path, FileFinishedText, 100);
+            m_reporter.FileFinished(source.path);
         } else {
             // One that is lost or damaged comes back as it was, since its source is the same.
             if (!present.metadata.isEmpty() && !isUpToDate)

@@ -272,9 +272,8 @@ Project ImportInto(const Project& before, const std::vector<std::string>& paths,
 {
     Require(!before.projectFilePath.empty(), "请先创建或打开工程");
     ImportProgressRelay relay(progress, paths);
-    const ImportReporter reporter(cancel, [&](int, int, const auto& path, const auto& message,
-                                              int percent) { relay(path, message, percent); });
-    relay({}, PreparingFilesText, 0);
+    const ImportReporter reporter(cancel, std::ref(relay));
+    relay.Begin(PreparingFilesText, 0);
     auto files = ReadImportFiles(before, paths, rtcmDateAnchors, askDate, reporter);
     SourceFailures failures;
     Fingerprints fingerprints;
@@ -285,11 +284,11 @@ Project ImportInto(const Project& before, const std::vector<std::string>& paths,
             fingerprints[slot.path] = slot.fingerprint;
     }
 
-    relay.BeginMerging();
+    relay.Begin(PreparingFilesText, 10);
     Project project = before;
     const MergedFiles merged = MergeFiles(project, std::move(files), mode, reporter, failures);
 
-    relay.BeginCaching();
+    relay.Begin(CachingFilesText, 10);
     const SourceFailures uncached = UpdateObservationCaches(project, fingerprints, reporter);
     TakeBackSources(project, before, uncached);
     failures.insert(uncached.begin(), uncached.end());
@@ -300,9 +299,9 @@ Project ImportInto(const Project& before, const std::vector<std::string>& paths,
     };
     Require(paths.empty() || !std::ranges::all_of(paths, isLeftOut), "所选文件均无法导入");
     for (const std::string& path : paths)
-        relay(path, FileFinishedText, 100);
+        reporter.FileFinished(path);
 
-    relay({}, PairingFilesText, -1);
+    relay.Begin("正在检查同步时段并配对", 96);
     reporter.ThrowIfCanceled();
     SeparateStationNames(project, merged.newFileIds);
     NoteDatesOfAnotherWeekCycle(project);
@@ -310,7 +309,7 @@ Project ImportInto(const Project& before, const std::vector<std::string>& paths,
     if (InvalidateChangedTasks(project))
         RebuildBaselineTasks(project, false, quality);
     UpdateFlights(project, merged.mrkFiles, mode);
-    relay({}, ImportFinishedText, 100);
+    relay.Begin("导入完成", 99);
     return project;
 }
 
