@@ -7,6 +7,7 @@
 #include "coordinates/T47PointChain.h"
 #include "forms/CentralMeridianEdit.h"
 #include "forms/ErrorLabel.h"
+#include "forms/WaitCursor.h"
 #include "text/AngleText.h"
 #include "text/NumberText.h"
 #include "text/Utf8.h"
@@ -229,6 +230,7 @@ void T47Fields::showFileMeridian()
 /// Reads only what it hasn't read yet.
 void T47Fields::readInputs()
 {
+    const WaitCursor waiting; // a second for a thousand rasters
     QList<Input> listed;
     for (const QString& path : m_inputs()) {
         const QDateTime modified = QFileInfo(path).lastModified();
