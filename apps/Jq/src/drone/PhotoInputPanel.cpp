@@ -56,7 +56,7 @@ PhotoInputPanel::PhotoInputPanel(QWidget* parent)
       m_t47Path(new QLineEdit),
       m_readAngles(new QCheckBox("从JPG照片读取云台姿态角(Yaw/Pitch/Roll)"))
 {
-    m_kept.add(m_t47Path, "T47参数文件 %1");
+    m_keptT47 = m_kept.add(m_t47Path, "T47参数文件 %1");
     m_t47Path->setReadOnly(true);
     m_t47Path->setPlaceholderText("未加载时输出经纬度");
     m_readAngles->setChecked(true);
@@ -177,7 +177,7 @@ void PhotoInputPanel::onLoadT47()
 void PhotoInputPanel::loadT47(const QString& path)
 {
     m_t47Path->setText(path);
-    m_kept.renewAll();
+    m_kept.renew(m_keptT47);
     emit changed();
     emit logInfo(QString("已加载T47参数文件: %1").arg(QFileInfo(path).fileName()));
 }

@@ -52,6 +52,7 @@ private:
     QLineEdit* m_t47Path;
     QCheckBox* m_readAngles;
     RoVuzizUi::KeptValues m_kept;
+    RoVuzizUi::KeptValue* m_keptT47;
 };
 
 } // namespace Jq

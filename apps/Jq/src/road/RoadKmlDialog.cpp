@@ -65,7 +65,7 @@ struct RoadKmlDialog::Impl {
 RoadKmlDialog::RoadKmlDialog(QWidget* parent) : RoadToolDialog(parent), m(std::make_unique<Impl>())
 {
     setWindowTitle("路线生成KML");
-    m->kept.add(m->t47->edit(), "坐标参数文件 %1");
+    m->kept.add(m->t47, "坐标参数文件 %1");
     resize(800, 600);
     for (QCheckBox* box :
          {m->heights, m->kilometres, m->features, m->hundreds, m->centreLine, m->markerLines})
@@ -87,7 +87,6 @@ RoadKmlDialog::RoadKmlDialog(QWidget* parent) : RoadToolDialog(parent), m(std::m
     setBody(inputs, "生成KML", "保存KML", textView("KML输出:"));
     connect(m->project, &PathField::pathChosen, this,
             [this](const QString& path) { m->kept.showData(DataOf(path)); });
-    connect(m->t47, &PathField::pathChosen, &m->kept, &KeptValues::renewAll);
     connect(&m->kept, &KeptValues::takenOver, this, &RoadKmlDialog::logWarning);
 }
 

@@ -79,8 +79,7 @@ TifToJqtConverterDialog::TifToJqtConverterDialog(QWidget* parent)
 {
     buildUi();
     using Self = TifToJqtConverterDialog;
-    m->kept.add(m->t47->edit(), "T47 参数文件 %1");
-    connect(m->t47, &PathField::pathChosen, &m->kept, &KeptValues::renewAll);
+    m->kept.add(m->t47, "T47 参数文件 %1");
     connect(&m->kept, &KeptValues::takenOver, m->log, &LogPane::appendWarning);
     connect(m->source, &PathField::pathChosen, this, &Self::onSourceChosen);
     connect(m->use, &QComboBox::currentIndexChanged, this, &Self::updateControls);

@@ -38,7 +38,7 @@ KmlTargetDialog::KmlTargetDialog(
       m_t47(
           new PathField(PathField::OpenFile,
                         {"选择 T47 参数文件", "T47 参数文件 (*.T47 *.t47 *.ini);;所有文件 (*.*)"})),
-      m_keptT47(m_kept.add(m_t47->edit(), "T47 参数文件 %1"))
+      m_keptT47(m_kept.add(m_t47, "T47 参数文件 %1"))
 {
     setWindowTitle("KML 目标坐标设置");
     setMinimumWidth(620);
@@ -70,7 +70,6 @@ KmlTargetDialog::KmlTargetDialog(
         systemRow->setEnabled(!usesT47());
         m_t47->setEnabled(usesT47());
     });
-    connect(m_t47, &PathField::pathChosen, &m_kept, &KeptValues::renewAll);
     connect(&m_kept, &KeptValues::takenOver, this, &KmlTargetDialog::takenOver);
     connect(choose, &QPushButton::clicked, this, &KmlTargetDialog::chooseSystem);
     connect(buttons, &QDialogButtonBox::accepted, this, &KmlTargetDialog::accept);

@@ -59,24 +59,4 @@ std::optional<double> HeightOfTargetPlane(const std::string& centralMeridianText
     return height;
 }
 
-std::optional<MapExtent> PlaceOf(const std::string& centralMeridianText, double height,
-                                 CoordinateKind kind, const std::vector<UCoordinatePoint>& points)
-{
-    T47ParameterSet projection = MakeCgcs2000Set();
-    projection.centralMeridianText = centralMeridianText;
-    projection.projectionHeight = height;
-    std::optional<MapExtent> place;
-    for (const auto& [x, y, z] : points) {
-        const auto at =
-            kind == CoordinateKind::Geodetic
-                ? UCoordinatePoint{x, y, z}
-                : Moved(projection, kind, CoordinateKind::Geodetic, {.B = x, .L = y, .H = z});
-        if (!at)
-            return {};
-        const MapExtent point{at->y, at->y, at->x, at->x};
-        place = place ? place->United(point) : point;
-    }
-    return place;
-}
-
 } // namespace JqAlgorithm

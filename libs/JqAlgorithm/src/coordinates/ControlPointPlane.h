@@ -1,6 +1,5 @@
 #pragma once
 
-#include "MapExtent.h"
 #include "coordinates/T47Records.h"
 
 // What control points say about the plane that a window shows beside them. It may be the last
@@ -17,10 +16,5 @@ bool LeadsToTarget(const JqDomain::T47ParameterSet& set, JqDomain::CoordinateKin
 std::optional<double> HeightOfTargetPlane(const std::string& centralMeridianText,
                                           JqDomain::CoordinateKind sourceKind,
                                           const std::vector<JqDomain::T47ControlPoint>& points);
-
-/// Where points lie, in degrees, when those on a plane are on this one.
-std::optional<JqDomain::MapExtent> PlaceOf(const std::string& centralMeridianText, double height,
-                                           JqDomain::CoordinateKind kind,
-                                           const std::vector<JqDomain::UCoordinatePoint>& points);
 
 } // namespace JqAlgorithm

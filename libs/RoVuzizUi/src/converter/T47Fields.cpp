@@ -67,7 +67,7 @@ T47Fields::T47Fields(const Chooser& chooser, std::function<QStringList()> inputs
     : QObject(parent), m_key(chooser.key), m_inputs(std::move(inputs)),
       m_file(new PathField(PathField::OpenFile, chooser)), m_t47Meridian(new QLineEdit),
       m_sourceMeridian(MakeCentralMeridianEdit()), m_plane(new QComboBox),
-      m_missing(new ErrorLabel), m_keptFile(m_kept.add(m_file->edit(), "T47参数文件 %1")),
+      m_missing(new ErrorLabel), m_keptFile(m_kept.add(m_file, "T47参数文件 %1")),
       m_keptMeridian(m_kept.add(m_sourceMeridian, "原始坐标中央子午线 %1")),
       m_keptPlane(m_kept.add(m_plane, "原始坐标所在平面 %1"))
 {

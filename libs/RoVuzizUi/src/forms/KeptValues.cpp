@@ -1,5 +1,7 @@
 #include "forms/KeptValues.h"
 
+#include "forms/PathField.h"
+
 #include <QComboBox>
 #include <QLineEdit>
 
@@ -23,6 +25,13 @@ KeptValue* KeptValues::add(QLineEdit* field, const QString& title)
     return value;
 }
 
+KeptValue* KeptValues::add(PathField* field, const QString& title)
+{
+    auto* value = add(field->edit(), title);
+    connect(field, &PathField::pathChosen, this, [this, value] { renew(value); });
+    return value;
+}
+
 KeptValue* KeptValues::add(QComboBox* field, const QString& title)
 {
     auto* value = add(field, title, [field] { return field->currentText(); });
@@ -40,12 +49,6 @@ void KeptValues::onFieldChanged(KeptValue* value)
 void KeptValues::renew(KeptValue* value)
 {
     value->belongTo(m_isWaiting ? m_data : JobData());
-}
-
-void KeptValues::renewAll()
-{
-    for (KeptValue* value : m_all)
-        renew(value);
 }
 
 void KeptValues::setUsed(const QList<KeptValue*>& values)

@@ -7,6 +7,8 @@ class QLineEdit;
 
 namespace RoVuzizUi {
 
+class PathField;
+
 /// The values that a window keeps from one job for the next, see docs/kept-values.md. The window
 /// says which data came and for which it made a result; the fields do the rest.
 class KeptValues : public QObject {
@@ -16,13 +18,13 @@ public:
 
     /// A change of the field, by whomever, is a value for the data that wait, or else for the next.
     KeptValue* add(QLineEdit* field, const QString& title);
+    KeptValue* add(PathField* field, const QString& title);
     KeptValue* add(QComboBox* field, const QString& title);
     /// For any other field; the window calls `renew`.
     KeptValue* add(QWidget* field, const QString& title, KeptValue::Text text);
 
     /// The value is new even if the field shows the same.
     void renew(KeptValue* value);
-    void renewAll();
 
     /// Which of them the next result is made with; before the first call, all.
     void setUsed(const QList<KeptValue*>& values);
