@@ -312,6 +312,11 @@ QString ControlPointEditor::store()
 
 bool ControlPointEditor::readCoordinate(ControlPoint& point) const
 {
+    const auto isBlank = [](const QLineEdit* edit) { return edit->text().trimmed().isEmpty(); };
+    if (std::ranges::all_of(m_geodeticEdits, isBlank)) {
+        point.hasComputedPosition = true;
+        return true;
+    }
     Triple geodetic = m_geodetic;
     bool changed = false;
     for (int i = 0; i < 3; ++i) {

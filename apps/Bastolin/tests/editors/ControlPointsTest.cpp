@@ -153,6 +153,17 @@ TEST_F(ControlPoints, WhatWasTypedIsKnownUntilItIsCleared)
     EXPECT_FALSE(point().HasKnownPlace());
     EXPECT_TRUE(point().HasKnownHeight());
     EXPECT_NEAR(point().target[0], computed[0], 1e-3);
+
+    const Triple place = point().coordinate;
+    type("controlCoordinate2", "900");
+    push("applyControlCoordinates");
+    EXPECT_TRUE(point().HasKnownPosition());
+    for (const char* name : {"controlCoordinate0", "controlCoordinate1", "controlCoordinate2"})
+        type(name, "");
+    push("applyControlCoordinates");
+    adjust(AdjustmentMode::Rigid);
+    EXPECT_FALSE(point().HasKnownPosition());
+    EXPECT_NEAR(point().coordinate[0], place[0], 0.05);
 }
 
 TEST_F(ControlPoints, OnlyAComputedTargetFollowsTheCoordinate)

@@ -25,7 +25,7 @@ bool HaveSameConstraint(const ControlPoint& left, const ControlPoint& right)
         return std::tie(point.coordinate, point.use, point.horizontalSigma, point.verticalSigma,
                         point.horizontal, point.vertical, point.automaticWeight);
     };
-    return inputs(left) == inputs(right);
+    return inputs(left) == inputs(right) && left.HasKnownPosition() == right.HasKnownPosition();
 }
 
 /// Nothing of it is known, unless the user has typed where the station is.
