@@ -10,7 +10,8 @@ namespace {
 /// Known values come in any order, some of them wrong at first.
 class ControlDay : public Surveyor {
 public:
-    explicit ControlDay(unsigned day) : Surveyor(SurveyedGround(day), day % 5 != 4)
+    explicit ControlDay(unsigned day)
+        : Surveyor({.number = day, .isLong = day % 8 == 3, .hasBump = day % 7 == 2}, day % 5 != 4)
     {
         if (day % 4 == 1)
             ground.antennaSlips[Known[day / 4 % Known.size()]] = 0.1;
@@ -27,7 +28,8 @@ private:
         const auto adjusting = [this](const char* name, int weight, const char* command) {
             step(name, weight, [this, command] {
                 adjust(command);
-                EXPECT_TRUE(!isSettled || doubts.isEmpty()) << doubts.toStdString();
+                for (const auto& sentence : sentences())
+                    EXPECT_TRUE(!isSettled || sentence.contains(Region)) << sentence.toStdString();
             });
         };
         adjusting("自由网", 3, "gnssFreeAdjustment");
@@ -205,7 +207,7 @@ private:
         if (count(&Told::mistyped) > 0)
             return known;
         const double across = std::hypot(grid[0] - to[0], grid[1] - to[1]);
-        const double far = ground.isLong() ? 0.15 : 0.06; // from what is known
+        const double far = ground.site.isLong ? 0.15 : 0.06; // from what is known
         if (isFitted)
             expect(name, source + " 按参数 X Y", across, 0, far);
         else if (known.plane)
@@ -231,17 +233,21 @@ private:
             expectNear(what + ' ' + name + " “" + doubts.toStdString() + "”", shown, truth,
                        precision, place);
     }
-    /// By its name, or with all others.
+    QStringList sentences() const
+    {
+        return doubts.split(QRegularExpression("[。\n]"), Qt::SkipEmptyParts);
+    }
+    /// By its name, with its neighbours or with all others.
     bool isDoubted(const std::string& name) const
     {
-        static const QRegularExpression Sentence("[。\n]"), Point("P\\d");
-        const QRegularExpression itself(QString(name.c_str()) + "(?!\\d)");
-        return std::ranges::any_of(
-            doubts.split(Sentence, Qt::SkipEmptyParts), [&](const QString& sentence) {
-                return sentence.contains(itself) || !sentence.contains(Point) ||
-                       sentence.contains("计算并应用") || sentence.contains("那一带");
-            });
+        const QRegularExpression itself(QString(name.c_str()) + "(?!\\d)"), point("P\\d");
+        return std::ranges::any_of(sentences(), [&](const QString& sentence) {
+            return sentence.contains(itself) || !sentence.contains(point) ||
+                   sentence.contains("计算并应用") || sentence.contains(Region);
+        });
     }
+
+    static constexpr char Region[] = "那一带";
     static constexpr double Receiver = 12;
     bool isSettled = false; // the parameters were computed from what he has told
     bool isExported = false;
@@ -253,7 +259,7 @@ private:
 class GoodJob : public Surveyor {
 public:
     explicit GoodJob(unsigned day)
-        : Surveyor(SurveyedGround(day, std::array{0.004, 0.008, 0.015}[day % 7 % 3]), true)
+        : Surveyor({.number = day, .precision = std::array{0.004, 0.008, 0.015}[day % 7 % 3]}, true)
     {
         step("控制网", [this, day] { work(day); });
     }

@@ -11,6 +11,13 @@
 
 namespace JqTest {
 
+struct Site {
+    unsigned number = 1;
+    double precision = 0.004; // of the client's list
+    bool isLong = false;      // a road, with the known points at its beginning
+    bool hasBump = false;     // the geoid has one at P5, which only levelling shows
+};
+
 /// Some points with the client's grid and heights on them, and what surveyors carry home: field
 /// files, lists of known points, positions. Knows nothing of any program.
 class SurveyedGround {
@@ -19,12 +26,9 @@ public:
 
     enum class Grid { National, Raised, Local };
 
-    /// `precision`: of the client's list.
-    explicit SurveyedGround(unsigned day, double precision = 0.004)
-        : grid(Grid(day % 3)), network(recipe(day)), m_precision(precision), m_day(day)
+    explicit SurveyedGround(const Site& place)
+        : site(place), grid(Grid(site.number % 3)), network(recipe(site))
     {
-        if (day % 7 == 2)
-            m_bump = "P5";
         for (auto& baseline : network.project.baselines)
             (baseline.from == LateStation || baseline.to == LateStation ? m_later : m_observed)
                 .push_back(baseline);
@@ -49,7 +53,7 @@ public:
         const auto at = position(name);
         const auto plane = onPlane(name, Meridian, planeHeight());
         const double height = at[2] - 14.25 - 0.3 * (at[0] - 30.5) - 0.2 * (at[1] - 114.3) +
-                              (name == m_bump ? Bump : 0);
+                              (isBump(name) ? 0.25 : 0);
         if (grid != Grid::Local)
             return {plane[0], plane[1], height};
         const double north = plane[0] - 3376000, east = plane[1] - 529000, turn = 0.013,
@@ -57,17 +61,14 @@ public:
         return {20000 + scale * (north * std::cos(turn) - east * std::sin(turn)),
                 30000 + scale * (north * std::sin(turn) + east * std::cos(turn)), height};
     }
-    /// Where the geoid has a bump that only levelling shows.
-    bool isBump(const std::string& name) const { return name == m_bump; }
+    bool isBump(const std::string& name) const { return site.hasBump && name == "P5"; }
     /// The points that the client knows, those first that a surveyor would take first.
     std::vector<std::string> knownPoints() const
     {
-        if (isLong())
+        if (site.isLong)
             return {"P1", "P11", "P2", "P10", "P5"};
         return {"P1", "P9", "P3", "P7", "P5"};
     }
-    /// A road, with the known points at its beginning.
-    bool isLong() const { return isLong(m_day); }
     double planeHeight() const { return grid == Grid::Raised ? 400 : 0; }
 
     // What the surveyor has of it
@@ -114,26 +115,25 @@ public:
 
     static constexpr double Meridian = 114;
     static constexpr char LateStation[] = "P8";
+    const Site site;
     const Grid grid;
     /// An antenna height is noted wrongly by so much.
     std::map<std::string, double> antennaSlips;
     SimulatedNetwork network;
 
-    static constexpr double Bump = 0.25;
-
 private:
-    static bool isLong(unsigned day) { return day % 8 == 3; }
-    static NetworkRecipe recipe(unsigned day)
+    static NetworkRecipe recipe(const Site& site)
     {
-        if (isLong(day))
-            return {.rows = 2, .columns = 9, .spacing = 1000, .seed = day};
-        return {.spacing = std::array{600., 1500., 4000.}[day / 3 % 3], .seed = day};
+        if (site.isLong)
+            return {.rows = 2, .columns = 9, .spacing = 1000, .seed = site.number};
+        return {.spacing = std::array{600., 1500., 4000.}[site.number / 3 % 3],
+                .seed = site.number};
     }
 
     /// Each point has errors of its own, which stay.
     Triple errors(const std::string& name, double sigma) const
     {
-        std::mt19937 random(m_day * 1000 + unsigned(std::stoi(name.substr(1))) * 7 +
+        std::mt19937 random(site.number * 1000 + unsigned(std::stoi(name.substr(1))) * 7 +
                             unsigned(sigma * 1000));
         std::uniform_real_distribution<> error(-1.7 * sigma, 1.7 * sigma);
         return {error(random), error(random), error(random)};
@@ -146,7 +146,7 @@ private:
     }
     Triple rounded(Triple values, const std::string& name) const
     {
-        const auto error = errors(name, m_precision);
+        const auto error = errors(name, site.precision);
         for (std::size_t i = 0; i < 3; ++i)
             values[i] = std::round((values[i] + error[i]) * 1000) / 1000;
         return values;
@@ -180,9 +180,6 @@ private:
     }
 
     std::vector<JqDomain::Gnss::Baseline> m_observed, m_later;
-    std::string m_bump;
-    double m_precision;
-    unsigned m_day;
 };
 
 } // namespace JqTest

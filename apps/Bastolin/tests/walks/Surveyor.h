@@ -46,9 +46,9 @@ protected:
         bool ticked = true;
     };
 
-    Surveyor(SurveyedGround site, bool hasReceivers,
+    Surveyor(const Site& site, bool hasReceivers,
              std::unique_ptr<Desk> own = std::make_unique<Desk>())
-        : Walk(&own->answers), ground(std::move(site)), desk(std::move(own)),
+        : Walk(&own->answers), ground(site), desk(std::move(own)),
           hasReceiverPositions(hasReceivers)
     {
         auto project = ground.network.project;
