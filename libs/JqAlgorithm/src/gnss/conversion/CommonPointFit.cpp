@@ -210,29 +210,6 @@ T47CalculationResult FitFourParametersAndHeight(const Project& project,
     });
 }
 
-T47CalculationResult FitFourParametersAndHeight(const Project& project,
-                                                const std::vector<std::string>& controlIds,
-                                                int heightType)
-{
-    return Guarded<T47CalculationResult>([&] {
-        RequireFitSettings(project, heightType);
-        const std::set selected(controlIds.begin(), controlIds.end());
-        std::vector<T47ControlPoint> points;
-        for (const ControlPoint& control : project.controls) {
-            if (!selected.contains(control.id))
-                continue;
-            Require(control.hasTarget, "共同点缺少目标坐标：" + control.id);
-            const Triple xyz = control.hasGeodeticInput
-                                   ? ToGeocentric(control.geodeticInput, project.sourceEllipsoid)
-                                   : control.coordinate;
-            points.push_back(
-                CommonPoint(control.id, SourcePlanePoint(project, xyz), control.target));
-        }
-        Require(points.size() == selected.size(), "选择的共同点已不存在");
-        return FitFourParametersAndHeight(project, points, heightType);
-    });
-}
-
 T47CalculationResult ConvertParametersFromTable(const Project& project, CommonPointFitKind kind)
 {
     return Guarded<T47CalculationResult>([&] {

@@ -12,11 +12,6 @@ JqDomain::T47CalculationResult
 FitFourParametersAndHeight(const JqDomain::Gnss::Project& project,
                            const std::vector<JqDomain::T47ControlPoint>& points, int heightType);
 
-/// From the project's control points of these names and their targets.
-JqDomain::T47CalculationResult
-FitFourParametersAndHeight(const JqDomain::Gnss::Project& project,
-                           const std::vector<std::string>& controlIds, int heightType);
-
 /// From the rows of the project's common-point table that are switched on for this kind of fit.
 JqDomain::T47CalculationResult ConvertParametersFromTable(const JqDomain::Gnss::Project& project,
                                                           JqDomain::Gnss::CommonPointFitKind kind);

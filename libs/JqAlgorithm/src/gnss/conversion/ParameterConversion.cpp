@@ -28,8 +28,8 @@ std::vector<ControlPoint> AdjustedCommonPoints(const Project& project,
         const AdjustedPoint* point = adjusted.Find(control.id);
         if (!point || !(control.FitsPlane() || control.FitsHeight()))
             continue;
-        control.coordinate = point->xyz;
-        control.hasGeodeticInput = false;
+        control.geodeticInput = point->geodetic;
+        control.hasGeodeticInput = true;
         common.push_back(std::move(control));
     }
     return common;
@@ -76,16 +76,12 @@ std::string FitCommonPointGroup(const Project& project, CommonPointFitKind kind,
                                 const CancelCallback& cancel, ParameterConversionResult& result)
 {
     const bool isHeight = kind == CommonPointFitKind::Height;
-    std::vector<std::string> ids;
-    for (const ControlPoint& control : project.controls) {
-        if (isHeight ? control.FitsHeight() : control.FitsPlane())
-            ids.push_back(control.id);
-    }
-    if (ids.size() < 2)
-        return ids.empty() ? "无有效共同点" : TooFewPointsText;
+    const auto count = std::ranges::count_if(project.controls, isHeight ? &ControlPoint::FitsHeight
+                                                                        : &ControlPoint::FitsPlane);
+    if (count < 2)
+        return count == 0 ? "无有效共同点" : TooFewPointsText;
     StopIfCanceled(cancel);
-    const auto fit = FitFourParametersAndHeight(
-        project, ids, isHeight ? project.projection.forward.Type : HeightFittingType::Constant);
+    const auto fit = ConvertParametersFromTable(project, kind);
     StopIfCanceled(cancel);
     if (!fit.success)
         return fit.message;
@@ -102,6 +98,7 @@ void FitBothGroups(const Project& project, const AdjustmentResult& freeResult,
     common.projection = project.projection;
     common.sourceEllipsoid = project.sourceEllipsoid;
     common.controls = AdjustedCommonPoints(project, freeResult);
+    common.coordinateParameterRows = CommonPointsFromControlPoints(common).rows;
     for (const ControlPoint& control : common.controls)
         result.residuals.push_back({.id = control.id});
 
