@@ -285,8 +285,18 @@ std::optional<PhotoPairs> PairPhotos(std::span<const DjiMrkExposure> exposures,
             pairs->isFlightNamed = isNamed;
         return pairs;
     };
-    if (const auto named = PhotosNamedAfter(flightName, photos); !named.empty())
-        return pairAmong(named, true);
+    if (const auto named = PhotosNamedAfter(flightName, photos); !named.empty()) {
+        const auto pairs = pairAmong(named, true);
+        const auto missing = [](const PhotoPairs& some) {
+            return std::ranges::count_if(some.photos,
+                                         [](const auto& taken) { return taken.empty(); });
+        };
+        if (!pairs || missing(*pairs) == 0)
+            return pairs;
+        // Behind 999 photos a camera begins another folder, and some name the next ones after that.
+        const auto all = pairAmong(PhotosTakenDuring(exposures, pairs->clock, photos), true);
+        return all && missing(*all) < missing(*pairs) ? all : pairs;
+    }
     // The drone's clock may be minutes off, which the first photos tell.
     std::optional<PhotoPairs> pairs;
     double clock = ClockOfZone(exposures, flightName);

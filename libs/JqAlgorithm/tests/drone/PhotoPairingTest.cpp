@@ -136,6 +136,18 @@ TEST(PairPhotos, TwoFlightsInOneFolderKeepTheirPhotos)
     EXPECT_FALSE(beside("", "renamed"));
 }
 
+TEST(PairPhotos, PhotosNamedAfterACamerasNextFolderGoOnWithTheFlight)
+{
+    const auto exposures = Exposures({"1", "2", "3", "4", "5"});
+    auto photos = Named({"100_0001_0001", "100_0001_0002", "100_0001_0003", "101_0001_0004",
+                         "101_0001_0005", "100_0002_0001"});
+    for (std::size_t i = 0; i < photos.size(); ++i)
+        photos[i].record.takenAt = std::floor(Gnss::ExposureTime(exposures[i % 5])) + i / 5 * 900;
+    const auto pairs = PairPhotos(exposures, photos, "100_0001_Timestamp");
+    ASSERT_TRUE(pairs);
+    EXPECT_EQ(pairs->photos, (std::vector<std::vector<std::size_t>>{{0}, {1}, {2}, {3}, {4}}));
+}
+
 TEST(PairPhotos, PhotosOfOneNameAreOnePictureOrOfTwoFlights)
 {
     const auto exposures = Exposures({"1", "2"});
