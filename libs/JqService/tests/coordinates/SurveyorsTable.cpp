@@ -266,11 +266,11 @@ void SurveyorsTable::loseValues(std::size_t first, std::size_t height)
     const QString gap = anyOf("||/|—|-");
     std::vector<Point> located;
     for (qsizetype i = 0; i < qsizetype(m_points.size()); ++i) {
-        const bool isLocated = !oneIn(6);
-        if (!isLocated)
-            for (std::size_t column = first; column < height; ++column)
-                m_columns[column].cells[i] = gap;
-        else if (oneIn(6))
+        const bool isLocated = i == 0 || !oneIn(6); // or it were no table of points
+        for (std::size_t column = first; column < height && !isLocated; ++column)
+            if (QString& cell = m_columns[column].cells[i]; !cell.isEmpty())
+                cell = gap;
+        if (isLocated && oneIn(6))
             m_columns[height].cells[i] = gap, m_points[std::size_t(i)].place[2] = 0;
         if (isLocated)
             located.push_back(m_points[std::size_t(i)]);
