@@ -102,16 +102,20 @@ class GlobeDay : public VectorTest, public Walk {
     using enum ViewKind;
 
 public:
-    explicit GlobeDay(unsigned) : Walk(&answers)
+    explicit GlobeDay(unsigned day) : Walk(&answers)
     {
         SetUp();
         context().window.resize(480, 400);
         for (Package& package : packages)
             convert(package);
-        for (KmlFile& file : files)
+        for (KmlFile& file : files) { // in the west, on the first model or beside it in the east
+            file.mark.place = 3 * file.row + int(day % 3);
             write(file);
+        }
         loadTerrain(packages[0]);
-        loadMarks(files[0], Globe);
+        loadModel(models[0]);
+        for (KmlFile& file : files)
+            loadMarks(file, Globe);
         step("加载地形", 5, [this] { loadTerrain(packages[pick(3)]); });
         step("重新转换地形", 3, [this] {
             if (Package& package = packages[pick(3)]; !package.isAway)
@@ -120,7 +124,7 @@ public:
         step("加载 KML", 6, [this] {
             loadMarks(files[pick(3)], std::array{Planar, Projected, Globe, Globe}[pick(4)]);
         });
-        step("改正 KML", 3, [this] { write(files[pick(3)]); });
+        step("改正 KML", 3, [this] { correct(files[pick(3)]); });
         step("重新加载 KML", 3, [this] { reload(); });
         step("显示或隐藏地形", 4, [this] { toggleTerrain(); });
         step("显示或隐藏 KML", 3, [this] { toggleMarks(); });
@@ -181,13 +185,18 @@ private:
             [&] { return !isShown || !globe().scene().isLocalJqtOutdated(pathOf(package)); }));
     }
 
-    void write(KmlFile& file)
+    void correct(KmlFile& file)
     {
         file.mark.place = 3 * file.row + int(pick(3));
         file.mark.heightMode = QStringList{"", "absolute", "relativeToGround"}[pick(3)];
         file.mark.height = std::map<QString, double>{
             {"absolute", 450}, {"relativeToGround", 60}}[file.mark.heightMode];
         note(file.name + QString(" (%1) %2").arg(file.mark.place).arg(file.mark.heightMode));
+        write(file);
+    }
+
+    void write(const KmlFile& file)
+    {
         const QString geometry = QStringList{
             "<Point>%1<coordinates>%2</coordinates></Point>",
             "<LineString>%1<coordinates>%2 %3</coordinates></LineString>",
@@ -353,7 +362,7 @@ private:
         return std::ranges::any_of(models, [&](const Model& model) {
             const double share = (eye.height - model.height) / (eye.height - height);
             return model.isShown && model.height > height + 5 &&
-                   model.covers(from + (at - from) * share, 15);
+                   model.covers(from + (at - from) * share, 5);
         });
     }
 
@@ -636,7 +645,7 @@ private:
 
 TEST(GlobeWalk, GroundAndMarksAreWhereTheirFilesSay)
 {
-    TakeWalks<GlobeDay>({.walks = 1, .steps = 15});
+    TakeWalks<GlobeDay>({.walks = 1, .steps = 15, .firstDay = 6});
 }
 
 } // namespace
