@@ -35,7 +35,7 @@ public:
         inDialog("gnssCoordinateSettings", [&](QDialog& dialog) {
             answers.choose(t47);
             press(dialog, "导出 T47…");
-            EXPECT_FALSE(showsText(dialog, "其他程序不能用它转换坐标"));
+            EXPECT_FALSE(showsText(dialog, "只有 Bastolin 能用"));
         });
     }
 

@@ -97,7 +97,7 @@ void KeptValues::nameTakenOver()
     }
     nameOrigin();
     if (!named.isEmpty())
-        emit takenOver("沿用此前任务的" + named + "，不适用请改正");
+        emit takenOver("沿用此前任务的" + named + "，不适用请更正");
 }
 
 void KeptValues::noteResult()
