@@ -159,11 +159,11 @@ std::array<Comparison, 4> CompareWithKnown(const Project& project,
     return all;
 }
 
-/// Before there are parameters, known places lie on another plane, or a free network beside them.
+/// Before there are parameters, known places lie on another plane, or a free network beside them:
+/// then most of them differ.
 bool LacksParameters(const Project& project, const Comparison& place)
 {
-    return !HasFourParameters(project.projection) && place.count > 0 &&
-           std::ssize(place.misfits) == place.count;
+    return !HasFourParameters(project.projection) && 2 * std::ssize(place.misfits) > place.count;
 }
 
 std::string DescribeMisfits(const Project& project, std::span<const CoordinateRow> rows)
@@ -181,16 +181,22 @@ std::string DescribeMisfits(const Project& project, std::span<const CoordinateRo
     return text.empty() ? text : text + "。请核对这些已知坐标，有误的改正或取消勾选";
 }
 
-/// Held positions show no misfit; that of the free network beneath them does.
+/// What is held shows no misfit; the free network beneath it does.
 std::vector<CoordinateRow> ComparableRows(const Project& project, const AdjustmentResult& result)
 {
     auto rows = CoordinateRows(project, &result);
-    if (result.mode == AdjustmentMode::TwoDimensional || !result.freeResult)
+    if (!result.freeResult)
         return rows;
     const auto free = CoordinateRows(project, result.freeResult.get());
     for (std::size_t i = 0; i < rows.size(); ++i) { // both list the project's points, by name
-        rows[i].position = free[i].position;
-        rows[i].height = free[i].height;
+        CoordinateRow& row = rows[i];
+        if (result.mode == AdjustmentMode::TwoDimensional) {
+            row.plane = free[i].plane;
+            row.targetHeight = free[i].targetHeight;
+        } else {
+            row.position = free[i].position;
+            row.height = free[i].height;
+        }
     }
     return rows;
 }

@@ -22,7 +22,7 @@ FindCoordinateWarnings(const JqDomain::Gnss::Project& project,
                        std::span<const JqDomain::Gnss::CoordinateRow> rows);
 
 /// What is worth a note after an adjustment and a question before delivery:
-/// - Nobody has fitted parameters, and all known places differ.
+/// - Nobody has fitted parameters, and most known places differ.
 /// - There are parameters, and nothing known tells where the network lies.
 /// - The height fit reaches much further than its points.
 std::string FindQuietDoubt(const JqDomain::Gnss::Project& project,
