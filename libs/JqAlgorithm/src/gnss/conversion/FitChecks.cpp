@@ -106,7 +106,7 @@ std::string FindWeakFit(const Project& project, CommonPointFitKind kind,
                         std::span<const CoordinateRow> rows)
 {
     const auto fitted = FindFittedPlaces(project, kind);
-    if (fitted.empty())
+    if (fitted.size() < 2) // others have been listed since
         return {};
     const bool isPlane = kind == CommonPointFitKind::Plane;
     if (isPlane && StretchesLengths(project.projection.forward))
@@ -117,7 +117,7 @@ std::string FindWeakFit(const Project& project, CommonPointFitKind kind,
     std::string worst;
     for (const CoordinateRow& row : rows) {
         const double sigma = row.adjusted && row.plane ? reach.SigmaAt(*row.plane) : 0;
-        if (sigma > largest) {
+        if (sigma > largest && std::isfinite(sigma)) {
             largest = sigma;
             worst = row.name;
         }
