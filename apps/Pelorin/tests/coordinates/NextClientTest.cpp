@@ -290,6 +290,22 @@ TEST_F(NextClient, ThePlainProjectionStatesItsPlaneAndNamesWhatItTakesOver)
     EXPECT_THAT(project(own), AllOf(HasSubstr(plane), Not(HasSubstr(doubt))));
 }
 
+TEST_F(NextClient, TheProjectsSetIsItsJobsUntilAnotherIsCopiedOverIt)
+{
+    fit({.latitude = 30.2});
+    run("应用于本项目");
+    const auto convertElsewhere = [&] {
+        restart();
+        import("导入计算点", "P,33.1,117.2,40");
+        run("坐标计算");
+        return takeLog();
+    };
+    EXPECT_THAT(convertElsewhere(), HasSubstr("沿用此前任务的转换参数（input.csv）"));
+    const QString file = "system/ConversionParameter.T47";
+    folder.write(file, folder.read(file));
+    EXPECT_THAT(convertElsewhere(), Not(HasSubstr("沿用")));
+}
+
 TEST_F(NextClient, WhereNoSetIsKeptNoneIsNamed)
 {
     const QByteArray sites[] = {"P,25.1,102.9,1950", "Q,31.8,117.2,40"};

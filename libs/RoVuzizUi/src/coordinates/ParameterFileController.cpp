@@ -21,6 +21,18 @@ namespace {
 constexpr char T47Filter[] = "T47 参数文件 (*.T47);;所有文件 (*.*)";
 constexpr char JobKey[] = "ConversionParameter.Job";
 
+/// People also copy another set over the project's; that one has served nobody here.
+QString VersionOfDefaultFile()
+{
+    return QFileInfo(DefaultT47ParameterFilePath()).lastModified().toString(Qt::ISODateWithMs);
+}
+
+QVariantList JobsOfDefaultParameters()
+{
+    const auto stored = JqShared::OpenLastDirectorySettings().value(JobKey).toList();
+    return stored.value(0) == VersionOfDefaultFile() ? stored.value(1).toList() : QVariantList();
+}
+
 } // namespace
 
 QString DefaultT47ParameterFilePath()
@@ -30,8 +42,7 @@ QString DefaultT47ParameterFilePath()
 
 JobData JobOfDefaultParameters()
 {
-    const auto stored = JqShared::OpenLastDirectorySettings().value(JobKey).toList();
-    return JobData::Restored(stored.value(0));
+    return JobData::Restored(JobsOfDefaultParameters().value(0));
 }
 
 void ParameterFileController::loadDefaultParameters()
@@ -45,7 +56,7 @@ void ParameterFileController::loadDefaultParameters()
     if (!loaded.success)
         return log.appendError(ToQString(loaded.message) + "：" + path);
     panel.adoptParameters(loaded.parameters);
-    panel.jobs().adoptFile(path, JqShared::OpenLastDirectorySettings().value(JobKey));
+    panel.jobs().adoptFile(path, JobsOfDefaultParameters());
     panel.noteProjectParameters();
     noteStored();
     log.appendLog(QString("已读取当前工程默认 T47 参数文件：%1").arg(path));
@@ -92,7 +103,8 @@ void ParameterFileController::applyParametersToProject()
 void ParameterFileController::rememberJob() const
 {
     if (const auto& panel = m_context.panel; panel.showsProjectSet())
-        JqShared::OpenLastDirectorySettings().setValue(JobKey, panel.jobs().stored());
+        JqShared::OpenLastDirectorySettings().setValue(
+            JobKey, QVariantList{VersionOfDefaultFile(), QVariant(panel.jobs().stored())});
 }
 
 void ParameterFileController::saveParametersAs()

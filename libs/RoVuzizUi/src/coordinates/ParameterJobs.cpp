@@ -116,10 +116,9 @@ void ParameterJobs::adoptFile(const QString& path)
         value->belongTo({.name = QFileInfo(path).fileName()});
 }
 
-void ParameterJobs::adoptFile(const QString& path, const QVariant& stored)
+void ParameterJobs::adoptFile(const QString& path, const QVariantList& jobs)
 {
     adoptFile(path);
-    const QVariantList jobs = stored.toList();
     if (jobs.size() != 3)
         return;
     m_set->belongTo(JobData::Restored(jobs[0]));
@@ -128,10 +127,9 @@ void ParameterJobs::adoptFile(const QString& path, const QVariant& stored)
             value->belongTo(served);
 }
 
-QVariant ParameterJobs::stored() const
+QVariantList ParameterJobs::stored() const
 {
-    return QVariantList{m_set->job().stored(), m_meridian->job().stored(),
-                        m_height->job().stored()};
+    return {m_set->job().stored(), m_meridian->job().stored(), m_height->job().stored()};
 }
 
 } // namespace RoVuzizUi

@@ -46,8 +46,8 @@ public:
     void adoptFit(const JobData& job);
     void adoptFile(const QString& path);
     /// The same for one that served before, as `stored` told then.
-    void adoptFile(const QString& path, const QVariant& stored);
-    QVariant stored() const;
+    void adoptFile(const QString& path, const QVariantList& jobs);
+    QVariantList stored() const;
 
 signals:
     /// What a result takes over from another job, as a sentence for the log.
