@@ -169,7 +169,7 @@ private:
             value.fromResults = !given.ticked || !given.plane || !given.height;
         }
         if (results.empty() && !values.empty() && values.begin()->second.plane &&
-            doubts.isEmpty() && isTrue()) {
+            doubts.isEmpty() && isTrue() && !ground.site.hasBump) {
             QFile::rename(desk->folder.path("stations.csv"), desk->folder.path("yesterday.csv"));
             results = values;
         }
