@@ -284,15 +284,17 @@ TEST(TwoDimensionalAdjustment, WithoutAHeldHeightItsHeightsAreWithheld)
     const CoordinateRow row = CoordinateRows(project, &flat).at(0);
     EXPECT_TRUE(row.position && row.plane);
     EXPECT_FALSE(row.xyz || row.height || row.targetHeight);
-    EXPECT_EQ(flat.datumText, "目标投影坐标平面固定约束；应用四参数；正常高采用工程常量 h-H");
+    EXPECT_EQ(flat.datumText, "目标投影坐标平面固定约束；正常高采用工程常量 h-H");
 
     project.controls[0].targetVertical = true;
+    project.projection.forward.CX = 1e-5;
     const auto held = RunConstrainedAdjustment(project, Mode::TwoDimensional);
     ASSERT_TRUE(held.valid) << held.message;
     EXPECT_THAT(held.points[0].plane, Near(project.controls[0].target, 1e-6));
     EXPECT_TRUE(Named(held.points, "P5").hasHeight);
     EXPECT_NEAR(Named(held.points, "P5").plane[2], network.TruePlane("P5")[2], 0.03);
     EXPECT_THAT(held.notes, Not(Contains(note)));
+    EXPECT_THAT(held.datumText, testing::HasSubstr("应用四参数"));
     EXPECT_EQ(held.targetResiduals.size(), 2u);
 }
 

@@ -220,8 +220,7 @@ double CompareWithTargets(const NetworkInput& input, AdjustmentResult& result)
 std::string TargetDatumText(const JqDomain::GaussProjectionSettings& settings)
 {
     std::string text = "目标投影坐标平面固定约束";
-    if (settings.modelCode == JqDomain::ConversionModel::Combined ||
-        settings.modelCode == JqDomain::ConversionModel::FourParameter)
+    if (HasFourParameters(settings))
         text += "；应用四参数";
     if (settings.hasHeightAnomaly)
         text += "；正常高采用工程常量 h-H";
