@@ -64,7 +64,8 @@ private:
                 if (tabs->tabText(i) == view)
                     tabs->setCurrentIndex(i);
         measureRest("cores", [this] {
-            shownWindow()->showMinimized();
+            if (QWidget* window = shownWindow()) // a launcher's may have gone
+                window->showMinimized();
             measureRest("minimised_cores", [] { QCoreApplication::exit(); });
         });
     }

@@ -24,6 +24,7 @@ namespace {
 const osg::Vec4 Sky(0.23f, 0.23f, 0.45f, 1);
 const osg::Vec4 BehindPointClouds(0, 0, 0, 1);
 constexpr auto RestBeforeHover = 120ms;
+constexpr unsigned ModelsPerGroup = 32;
 
 osg::ref_ptr<osg::MatrixTransform> MakePickMarker()
 {
@@ -386,15 +387,26 @@ osg::ref_ptr<osg::Node> Projected3DWidget::addOsgbModel(osg::Node& tile, const o
     model->setPosition(position);
     WidenBoundForMapCoordinates(*model);
     model->addChild(&tile);
-    m->models->addChild(model);
+    // Neighbours come one after the other. In groups, a search passes most of thousands quickly.
+    const unsigned groups = m->models->getNumChildren();
+    osg::Group* last = groups ? m->models->getChild(groups - 1)->asGroup() : nullptr;
+    if (!last || last->getNumChildren() >= ModelsPerGroup)
+        m->models->addChild(last = new osg::Group);
+    last->addChild(model);
     onSceneOrCameraChanged();
     return model;
 }
 
 bool Projected3DWidget::removeOsgbModel(osg::Node* model)
 {
+    if (!model || model->getNumParents() == 0)
+        return false;
     onSceneOrCameraChanged();
-    return m->models->removeChild(model);
+    osg::Group* group = model->getParent(0);
+    group->removeChild(model);
+    if (group->getNumChildren() == 0)
+        m->models->removeChild(group);
+    return true;
 }
 
 } // namespace Terrolan
