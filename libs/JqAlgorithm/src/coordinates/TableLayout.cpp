@@ -50,6 +50,25 @@ std::optional<Value> ReadValue(std::string text)
     return {};
 }
 
+bool IsUnit(std::string_view text)
+{
+    constexpr std::array units{"m", "(m)", "（m）", "米", "(米)", "（米）"};
+    return std::ranges::find(units, text) != units.end();
+}
+
+/// Takes over what stands below a caption that goes across two columns.
+void PartMergedCaptions(Columns& columns, const std::vector<Cell>& below)
+{
+    for (std::size_t i = 1; i < std::min(columns.size(), below.size()); ++i) {
+        Column &left = columns[i - 1], &right = columns[i];
+        if (left.caption.empty() || !right.caption.empty() || below[i - 1].text.empty() ||
+            below[i].text.empty())
+            continue;
+        left.caption = below[i - 1].text;
+        right.caption = below[i].text;
+    }
+}
+
 Columns TakeSample(const TextRows& rows)
 {
     constexpr std::size_t Enough = 300;
@@ -63,9 +82,14 @@ Columns TakeSample(const TextRows& rows)
         const bool isPoint = std::ranges::adjacent_find(cells, [](const Cell& a, const Cell& b) {
                                  return a.value && b.value;
                              }) != cells.end();
-        if (!isPoint &&
-            (count > 0 || std::ranges::count(texts, "") + FewestCaptions > std::ssize(texts)))
+        const auto isCaption = [](const Cell& cell) {
+            return !cell.text.empty() && !IsUnit(cell.text);
+        };
+        if (!isPoint && (count > 0 || std::ranges::count_if(cells, isCaption) < FewestCaptions)) {
+            if (count == 0)
+                PartMergedCaptions(columns, cells);
             continue;
+        }
         if (count == 0 && isPoint && columns.size() < cells.size())
             columns.clear(); // blanks don't part the captions as they part the points
         columns.resize(std::max(columns.size(), cells.size()));
@@ -106,12 +130,20 @@ bool HoldsRunningNumbers(const Column& column)
     });
 }
 
-/// Codes and grades are the same for many points.
+/// 2024-05-01 or 2024/5/1 10:02.
+bool IsDate(std::string_view text)
+{
+    constexpr std::size_t Year = 4;
+    return text.starts_with("20") && text.find_first_not_of("0123456789") == Year &&
+           (text[Year] == '-' || text[Year] == '/') && text.find(text[Year], Year + 1) != text.npos;
+}
+
+/// Codes and grades are the same for many points, and dates are no names.
 bool TellsPointsApart(const Column& column)
 {
     std::set<std::string_view> texts;
     for (const Cell& cell : column.cells)
-        if (!cell.text.empty())
+        if (!cell.text.empty() && !IsDate(cell.text))
             texts.insert(cell.text);
     return 4 * texts.size() > 3 * column.cells.size();
 }
@@ -164,20 +196,27 @@ Pairs CountPairs(const Column& first, const Column& second)
     return pairs;
 }
 
-bool IsNamed(const Column& column, std::string_view letter, auto... words)
+/// The letter may stand beside other signs: E(m), X(E).
+bool IsNamed(const Column& column, char letter, auto... words)
 {
     const std::string caption = JqShared::AsciiUpper(column.caption);
-    return caption == letter || (... || (caption.find(words) != caption.npos));
+    const auto isLetter = [&](std::size_t i) {
+        return i < caption.size() && caption[i] >= 'A' && caption[i] <= 'Z';
+    };
+    for (std::size_t i = 0; i < caption.size(); ++i)
+        if (caption[i] == letter && !isLetter(i - 1) && !isLetter(i + 1))
+            return true;
+    return (... || (caption.find(words) != caption.npos));
 }
 
 bool NamesNorth(const Column& column)
 {
-    return IsNamed(column, "N", "X", "北", "NORTH", "纬", "LAT");
+    return IsNamed(column, 'N', "X", "北", "NORTH", "纬", "LAT");
 }
 
 bool NamesEast(const Column& column)
 {
-    return IsNamed(column, "E", "Y", "东", "EAST", "经", "LON");
+    return IsNamed(column, 'E', "Y", "东", "EAST", "经", "LON");
 }
 
 bool HasValues(const Column& column)
@@ -292,6 +331,44 @@ int CountValues(const TextRow& row)
     return count;
 }
 
+/// Brings heights behind the eastings where a pile's length or an azimuth stands there, or where
+/// they come first. Only captions tell.
+void MoveHeights(TextRows& rows)
+{
+    const Columns columns = TakeSample(rows);
+    const std::size_t first = FindCoordinates(columns), behind = first + 2;
+    if (behind < columns.size() &&
+        (columns[behind].caption.empty() || NamesNorth(columns[behind]) ||
+         NamesEast(columns[behind]) || IsNamed(columns[behind], 'H', "高", "Z", "ELEV", "HEIGHT")))
+        return;
+    const auto heights = std::ranges::find_if(columns, [](const Column& column) {
+        return IsNamed(column, 'Z', "高程", "标高", "ELEV") && HasValues(column);
+    });
+    const std::size_t from = heights - columns.begin();
+    if (heights == columns.end() || from == 0 || from == first || from == first + 1)
+        return;
+    for (TextRow& row : rows | std::views::filter([&](auto& r) { return r.size() > first + 1; })) {
+        row.resize(std::max({row.size(), from + 1, behind}));
+        std::string height = std::move(row[from]);
+        row.erase(row.begin() + long(from));
+        row.insert(row.begin() + long(from < first ? behind - 1 : behind), std::move(height));
+    }
+}
+
+/// Whether other points stand beside the first ones, under the same captions.
+bool HasPointsBeside(const Columns& columns, std::size_t name, std::size_t first)
+{
+    const auto isSame = [&](std::size_t a, std::size_t b) {
+        return !columns[a].caption.empty() && columns[a].caption == columns[b].caption;
+    };
+    for (std::size_t i = first + 2; i + 2 < columns.size(); ++i)
+        if (isSame(name, i) && isSame(first, i + 1) && isSame(first + 1, i + 2) &&
+            !std::ranges::equal(columns[name].cells, columns[i].cells, {}, &Cell::text,
+                                &Cell::text))
+            return true;
+    return false;
+}
+
 /// Whether three columns hold degrees, minutes and seconds.
 bool HoldAngles(std::span<const Column> columns)
 {
@@ -331,10 +408,13 @@ void ArrangePointTable(TextRows& rows)
 {
     DropGaps(rows);
     JoinAngles(rows);
+    MoveHeights(rows);
     const Columns columns = TakeSample(rows);
     const std::size_t first = FindCoordinates(columns);
     JqShared::Require(first > 0, "表格没有点名：第一列就是坐标，请在前面加一列点名");
     const std::size_t name = first > 1 ? FindNames(std::span(columns).first(first)) : 0;
+    JqShared::Require(!HasPointsBeside(columns, name, first),
+                      "表格一行有两个点：请把右边的点移到左边各列的下面");
     const bool hasEastFirst[] = {HasEastFirst(columns, first), HasEastFirst(columns, first + 3)};
     JqShared::ParallelForBlocks(rows.size(), [&](std::size_t begin, std::size_t end) {
         for (TextRow& row : std::span(rows).subspan(begin, end - begin)) {

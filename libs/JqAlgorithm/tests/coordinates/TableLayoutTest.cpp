@@ -46,6 +46,26 @@ TEST(TableLayout, ColumnsTellWhatTheyHold)
         {"merged cells",
          {{"点号", "X", "", "Y", "H"}, {"K1", "812.5", "", "934.2", "45.6"}},
          {"K1", "812.5", "934.2", "45.6"}},
+        {"eastings first below a merged caption",
+         {{"点号", "坐标", "", "高程"}, {"", "Y", "X", ""}, {"K1", "934.2", "812.5", "45.6"}},
+         {"K1", "812.5", "934.2", "45.6"}},
+        {"eastings first above units",
+         {{"点号", "E(m)", "N(m)", "H"}, {"", "m", "m", "m"}, {"K1", "934.2", "812.5", "45.6"}},
+         {"K1", "812.5", "934.2", "45.6"}},
+        {"a drawing's axes",
+         {{"点号", "X(E)", "Y(N)", "Z"}, {"K1", "934.2", "812.5", "45.6"}},
+         {"K1", "812.5", "934.2", "45.6"}},
+        {"days before the names",
+         {{"日期", "点名", "X", "Y", "H"},
+          {"2024-05-01", "K1", "812.5", "934.2", "45.6"},
+          {"2024-05-02", "K2", "815.5", "931.2", "45.7"}},
+         {"K2", "815.5", "931.2", "45.7"}},
+        {"a pile's length before its height",
+         {{"桩号", "X", "Y", "桩长", "桩顶标高"}, {"1", "3456123.4", "500234.5", "18.5", "45.6"}},
+         {"1", "3456123.4", "500234.5", "45.6", "18.5"}},
+        {"heights first",
+         {{"编号", "高程", "X", "Y"}, {"1", "45.6", "3456123.4", "500234.5"}},
+         {"1", "3456123.4", "500234.5", "45.6"}},
         {"a column for degrees, minutes and seconds",
          {{"K1", "31", "15", "40.12", "117", "10", "20.5", "45.6"}},
          {"K1", "31:15:40.12", "117:10:20.5", "45.6"}},
@@ -62,6 +82,10 @@ TEST(TableLayout, ColumnsTellWhatTheyHold)
     TextRows nameless{{"3456123.456", "500234.567", "45.6"}};
     EXPECT_THAT([&] { ArrangePointTable(nameless); },
                 testing::ThrowsMessage<std::runtime_error>(testing::HasSubstr("没有点名")));
+    TextRows inTwoBlocks{{"点号", "X", "Y", "点号", "X", "Y"},
+                         {"K1", "812.5", "934.2", "K2", "815.5", "931.2"}};
+    EXPECT_THAT([&] { ArrangePointTable(inTwoBlocks); },
+                testing::ThrowsMessage<std::runtime_error>(testing::HasSubstr("两个点")));
 }
 
 TEST(TableLayout, CoordinatesMayBeWrittenInAnyWay)
@@ -76,6 +100,7 @@ TEST(TableLayout, CoordinatesMayBeWrittenInAnyWay)
              {"31 15 40.12", "31:15:40.12"},
              {"N31度15分40.12秒", "31:15:40.12N"},
              {"31°15′40.12″", "31°15′40.12″"},
+             {"31°15’40.12”", "31:15:40.12"}, // as word processors write it
              {"2024-05-01", "2024-05-01"},
              {"1500mm", "1500mm"},
              {"距桥12.5米", "距桥12.5米"}}) {
