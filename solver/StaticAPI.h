@@ -176,7 +176,9 @@ struct Standstill_t {
     std::int32_t isKnown;  // 0 for a session of a few minutes, or with few satellites
     std::int32_t hasMoved; // by 5 cm or more, and not only to be packed up
     double distance;       // the farthest: to the centimetre, beyond 5 m to a metre
-    TimeStamp lastAtRest;  // before it first moved
+    /// Before and after it first moved. If it never came to rest again, the latter is the last
+    /// epoch.
+    TimeStamp lastAtRest, nextAtRest;
 };
 
 /// Owns one solver. Only GetSolveState and StopStaticSolve may be called while another thread runs

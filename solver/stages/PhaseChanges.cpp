@@ -119,8 +119,22 @@ double PhaseChanges::Unrest() const
                           change.weight);
     const std::size_t counted = squares.size() - squares.size() / 4;
     std::ranges::nth_element(squares, squares.begin() + std::ptrdiff_t(counted) - 1);
-    return std::sqrt(std::reduce(squares.begin(), squares.begin() + std::ptrdiff_t(counted)) /
-                     double(counted));
+    const double calmer =
+        std::reduce(squares.begin(), squares.begin() + std::ptrdiff_t(counted)) / double(counted);
+    return std::sqrt(std::max(calmer, ExplainedByMotion()));
+}
+
+double PhaseChanges::ExplainedByMotion() const
+{
+    const XYZPosition way = Adjust([](const Change& change) {
+        const double metres = BesideWholeCycles(change.phase, change.wavelength);
+        const bool isHalfCycle = std::abs(metres) > 0.4 * change.wavelength;
+        return isHalfCycle ? BesideWholeCycles(metres, change.wavelength / 2) : metres;
+    });
+    double sum = 0;
+    for (const Change& change : m_changes)
+        sum += Square(change.partials.Dot(way)) * change.weight;
+    return sum / 3;
 }
 
 XYZPosition PhaseChanges::WayByRanges() const

@@ -45,8 +45,9 @@ public:
 
     bool AreEnough() const { return m_changes.size() >= tuning::FewestChanges; }
 
-    /// How far the phases are from whole cycles (rms, in metres). The worst quarter doesn't count:
-    /// receivers may slip by half a cycle.
+    /// How far the phases are from whole cycles (rms, in metres). The worst quarter counts only as
+    /// far as a motion explains it: receivers may slip by half a cycle, but of a change in height
+    /// perhaps one low satellite tells.
     double Unrest() const;
 
     /// How far the rover went against the base, to some metres. Zero when the satellites leave that
@@ -66,6 +67,8 @@ private:
     };
 
     void AddDifferences(const std::vector<Change>& carrier);
+    /// The mean square that a small motion explains, for each of its three directions.
+    double ExplainedByMotion() const;
     XYZPosition Adjust(std::function<double(const Change&)> metresOf) const;
 
     std::vector<Change> m_changes;

@@ -91,10 +91,15 @@ private:
                 if (places.empty())
                     places = PlacesByRanges();
                 const PhaseChanges changes = ChangesAt(places[i], step.from, step.to);
-                step.isMove = changes.Unrest() > limit;
-                const XYZPosition way = places[i + 1] - places[i];
-                if (step.isMove)
-                    place = place + (way.Length() < tuning::FarthestKnock ? changes.Way(way) : way);
+                if (changes.Unrest() > limit) {
+                    XYZPosition way = places[i + 1] - places[i];
+                    if (way.Length() < tuning::FarthestKnock)
+                        way = changes.Way(way);
+                    // In the wind an antenna sways by centimetres, but stays on its mark.
+                    step.isMove = way.Length() > tuning::SamePlace;
+                    if (step.isMove)
+                        place = place + way;
+                }
             }
             step.place = place;
         }
@@ -187,12 +192,15 @@ private:
         }
         if (away <= tuning::HarmlessAbsence * SecondsOf(steps))
             return {.isKnown = 1};
-        const int last = steps[StepsInPlace(steps)].from;
+        const Steps moving = steps.subspan(StepsInPlace(steps)), later = FromFirstRest(moving);
         return {.isKnown = 1,
                 .hasMoved = 1,
                 .distance = farthest,
-                .lastAtRest = TimeStampFromEpoch(m_data.epochs[last].epoch)};
+                .lastAtRest = TimeOf(moving.front().from),
+                .nextAtRest = TimeOf(later.empty() ? moving.back().to : later.front().from)};
     }
+
+    TimeStamp TimeOf(int epoch) const { return TimeStampFromEpoch(m_data.epochs[epoch].epoch); }
 
     const SolveData& m_data;
     std::vector<Step> m_steps;

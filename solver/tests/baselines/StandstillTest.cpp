@@ -62,22 +62,32 @@ TEST(Standstill, AReceiverThatMovedIsFoundOut)
     const struct {
         const char* name;
         void (*change)(Session& session);
-        double distance, lastAtRest;
+        double distance, lastAtRest, nextAtRest;
     } cases[] = {
-        {"knocked", [](Session& s) { s.rover.path = Moves(615, 0.07); }, 0.07, 600},
-        {"knocked at once", [](Session& s) { s.rover.path = Moves(15, 0.3); }, 0.3, 0},
-        {"the base", [](Session& s) { s.base.path = Moves(915, 0.5); }, 0.5, 900},
+        {"knocked", [](Session& s) { s.rover.path = Moves(615, 0.07); }, 0.07, 600, 630},
+        {"knocked at once", [](Session& s) { s.rover.path = Moves(15, 0.3); }, 0.3, 0, 30},
+        {"sunk, below few satellites",
+         [](Session& s) {
+             s.scenario.systems = Gps;
+             s.scenario.start += 22.5 * Hour;
+             s.base.maskDegrees = s.rover.maskDegrees = 20;
+             s.rover.path = [](double elapsed) {
+                 return NorthEastUp{.up = elapsed > 615 ? -0.08 : 0};
+             };
+         },
+         0.08, 600, 630},
+        {"the base", [](Session& s) { s.base.path = Moves(915, 0.5); }, 0.5, 900, 930},
         {"switched off and on elsewhere",
          [](Session& s) {
              s.rover.path = Moves(915, 1);
              s.rover.outages = {{.from = 915, .to = 1035}};
              CountCyclesAnew(s.rover, 915);
          },
-         1, 900},
+         1, 900, 1050},
         {"taken to the next mark", [](Session& s) { s.rover.path = Moves(615, 150, false); }, 150,
-         600},
+         600, 780},
     };
-    for (const auto& [name, change, distance, lastAtRest] : cases) {
+    for (const auto& [name, change, distance, lastAtRest, nextAtRest] : cases) {
         SCOPED_TRACE(name);
         Session session;
         change(session);
@@ -85,6 +95,7 @@ TEST(Standstill, AReceiverThatMovedIsFoundOut)
         EXPECT_TRUE(found.hasMoved);
         EXPECT_NEAR(found.distance, distance, distance > 10 ? 5 : 0.01);
         EXPECT_EQ(session.SecondsUntil(found.lastAtRest), lastAtRest);
+        EXPECT_EQ(session.SecondsUntil(found.nextAtRest), nextAtRest);
     }
 }
 
@@ -114,6 +125,15 @@ TEST(Standstill, OneThatStoodStillIsNotSuspected)
          [](Session& s) {
              s.rover.path = [](double elapsed) {
                  return NorthEastUp{.up = elapsed == 900 ? 1. : 0};
+             };
+         }},
+        {"wind that comes up",
+         [](Session& s) {
+             s.scenario.systems = Gps;
+             s.scenario.start += 7 * Hour;
+             s.rover.path = [](double elapsed) {
+                 const double sway = elapsed < 600 ? 0 : 0.006;
+                 return NorthEastUp{sway * std::sin(elapsed / 3.1), sway * std::sin(elapsed / 4.7)};
              };
          }},
         {"switched on at the car", [](Session& s) { s.rover.path = IsSetUp(90, 40); }},

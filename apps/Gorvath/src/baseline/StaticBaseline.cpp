@@ -170,11 +170,11 @@ QString CorrectPosition(StationInfo_t& station, const ObservationFile& file,
         .arg(error, 0, 'f', 0);
 }
 
-/// Empty where the ratio test alone decided.
+/// Empty where the ratio test alone decided, or a receiver that moved explains it.
 QString DescribeDoubt(const SolverRun& run)
 {
     const auto [ratio, doubt] = run.Verdict();
-    if (ratio <= run.config.ratioThreshold)
+    if (ratio <= run.config.ratioThreshold || run.Standstill().hasMoved)
         return {};
     switch (doubt) {
     case STATIC_FIX_LOOSE:
@@ -201,10 +201,12 @@ QString WarnOfMove(const Standstill_t& standstill)
 {
     if (!standstill.hasMoved)
         return {};
-    QString time = ToQString(GpsSecondsToUtcText(SecondsOf(standstill.lastAtRest)));
-    return QString(
-               "；其中一台仪器在 %1 UTC 之后移动了约 %2 m，请在基线处理设置中只取移动前或移动后的时段")
-        .arg(time.replace('T', ' ').remove('Z'))
+    const auto text = [](const TimeStamp& time) {
+        return ToQString(GpsSecondsToUtcText(SecondsOf(time))).replace('T', ' ').remove('Z');
+    };
+    return QString("；其中一台仪器在 %1 至 %2（UTC）之间移动了约 %3 m，"
+                   "请在基线处理设置中只取此前或此后的时段")
+        .arg(text(standstill.lastAtRest), text(standstill.nextAtRest))
         .arg(standstill.distance, 0, 'f', 2);
 }
 

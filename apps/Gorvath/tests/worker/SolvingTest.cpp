@@ -232,18 +232,25 @@ TEST_F(Solving, AFixOfAReceiverThatMovedIsRefusedAndTheTimeNamed)
     importSurvey();
     {
         const auto whole = solve();
-        EXPECT_EQ(whole.message,
-                  "固定解；其中一台仪器在 2024-02-06 02:26:12 UTC 之后移动了约 0.30 m，"
-                  "请在基线处理设置中只取移动前或移动后的时段");
+        EXPECT_EQ(
+            whole.message,
+            "固定解；其中一台仪器在 2024-02-06 02:26:12 至 2024-02-06 02:26:42（UTC）之间移动了"
+            "约 0.30 m，请在基线处理设置中只取此前或此后的时段");
         const auto quality =
             JqAlgorithm::Gnss::AssessBaselineQuality(project, whole.solution, false);
         EXPECT_EQ(quality.status, "不合格");
         EXPECT_THAT(quality.message, StartsWith("固定后分段复核：向量最大差 "));
     }
-    project.processingSettings.endGps = task().startGps + 990;
-    const auto cut = solve();
-    EXPECT_EQ(cut.message, "固定解");
-    EXPECT_LT(errorOf(cut.solution), 0.010);
+    auto& settings = project.processingSettings;
+    const double start = task().startGps;
+    for (const auto& [from, to, error] :
+         {std::tuple(0., start + 990, 0.), {start + 1020, 0., 0.3}}) {
+        settings.startGps = from;
+        settings.endGps = to;
+        const auto part = solve();
+        EXPECT_EQ(part.message, "固定解");
+        EXPECT_NEAR(errorOf(part.solution), error, 0.010);
+    }
 }
 
 TEST_F(Solving, IntegersThatFailTheRatioTestGiveAFloatSolution)
