@@ -337,9 +337,12 @@ void MoveHeights(TextRows& rows)
 {
     const Columns columns = TakeSample(rows);
     const std::size_t first = FindCoordinates(columns), behind = first + 2;
+    const auto holdsOther = [&](const char* word) {
+        return columns[behind].caption.find(word) != std::string_view::npos;
+    };
+    // Other captions may stand beside their columns: blanks part "Ellipsoid Height", too.
     if (behind < columns.size() &&
-        (columns[behind].caption.empty() || NamesNorth(columns[behind]) ||
-         NamesEast(columns[behind]) || IsNamed(columns[behind], 'H', "高", "Z", "ELEV", "HEIGHT")))
+        std::ranges::none_of(std::array{"长", "角", "径", "距", "深"}, holdsOther))
         return;
     const auto heights = std::ranges::find_if(columns, [](const Column& column) {
         return IsNamed(column, 'Z', "高程", "标高", "ELEV") && HasValues(column);
