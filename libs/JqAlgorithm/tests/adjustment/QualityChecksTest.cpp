@@ -157,6 +157,27 @@ TEST(ResultWarnings, ParametersThatTheCommonPointsNoLongerGiveAreNamed)
         EXPECT_THAT(warnings(mode), testing::IsEmpty());
 }
 
+TEST(ResultWarnings, APlaneOfHeightsIsNotJudgedByTheTwoPointsThatAreLeft)
+{
+    SimulatedNetwork network;
+    Project& project = network.project;
+    project.projection = JqDomain::MakeGaussProjectionSettings(114, 0);
+    project.projection.forward = {.Type = JqDomain::HeightFittingType::Plane, .c = -14.25};
+    project.commonPointFit = project.projection.forward;
+    for (const char* name : {"P1", "P6", "P8"}) {
+        ControlPoint& control = network.AddTarget(name);
+        control.hasGeodeticInput = control.hasTargetHeight = control.targetVertical = true;
+        control.geodeticInput = ToGeodetic(control.coordinate, {});
+    }
+    project.coordinateParameterRows = CommonPointsFromControlPoints(project).rows;
+    const auto free = RunConstrainedAdjustment(project, Mode::Free);
+    for (std::size_t deleted = 0; deleted < 3; ++deleted) {
+        Project later = project;
+        later.controls.erase(later.controls.begin() + deleted);
+        EXPECT_EQ(FindQuietDoubt(later, CoordinateRows(later, &free)), "") << deleted;
+    }
+}
+
 TEST(ResultWarnings, WhatDiffersFromKnownCoordinatesIsNamedHeldOrNot)
 {
     SimulatedNetwork network;

@@ -106,9 +106,10 @@ std::string FindWeakFit(const Project& project, CommonPointFitKind kind,
                         std::span<const CoordinateRow> rows)
 {
     const auto fitted = FindFittedPlaces(project, kind);
-    if (fitted.size() < 2) // others have been listed since
-        return {};
     const bool isPlane = kind == CommonPointFitKind::Plane;
+    const bool needsTwo = isPlane || project.projection.forward.Type == HeightFittingType::Constant;
+    if (fitted.size() < (needsTwo ? 2 : 3)) // others have been listed since
+        return {};
     if (isPlane && StretchesLengths(project.projection.forward))
         return "转换参数的尺度与 1 相差过大，请核对共同点的点名和目标坐标";
     const FitReach reach(fitted,
