@@ -36,7 +36,8 @@ void FillGaps(const JqAlgorithm::Polyline& line, std::vector<std::optional<doubl
         for (std::size_t k = before ? *before + 1 : 0; k < i; ++k) {
             const double done = before ? PlaneDistance(line[*before], line[k]) : 1;
             const double left = before ? PlaneDistance(line[k], line[i]) : 0;
-            ground[k] = std::lerp(*ground[before.value_or(i)], *ground[i], done / (done + left));
+            const double share = done > 0 ? done / (done + left) : 0;
+            ground[k] = std::lerp(*ground[before.value_or(i)], *ground[i], share);
         }
         before = i;
     }
