@@ -134,7 +134,9 @@ double PhaseChanges::ExplainedByMotion() const
     double sum = 0;
     for (const Change& change : m_changes)
         sum += Square(change.partials.Dot(way)) * change.weight;
-    return sum / 3;
+    // Chance spreads three values more widely than many: it must not reach the limit for moves.
+    constexpr double Directions = 3, Caution = 2;
+    return sum / Directions / Square(Caution);
 }
 
 XYZPosition PhaseChanges::WayByRanges() const

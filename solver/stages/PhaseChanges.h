@@ -67,7 +67,7 @@ private:
     };
 
     void AddDifferences(const std::vector<Change>& carrier);
-    /// The mean square that a small motion explains, for each of its three directions.
+    /// The mean square that a small motion explains, cautiously.
     double ExplainedByMotion() const;
     XYZPosition Adjust(std::function<double(const Change&)> metresOf) const;
 
