@@ -154,6 +154,7 @@ void DjiPhotoResultWidget::onCalcFinished(const DjiPhotoCoordinateResult& result
         return;
     m->progress->setValue(m->progress->maximum());
     log(result.message, isInDoubt);
+    m->inputs->nameTakenOver();
 }
 
 void DjiPhotoResultWidget::onExportCsv()

@@ -24,6 +24,8 @@ public:
     JqDomain::DjiPhotoCoordinateRequest request() const;
     /// A run with these inputs begins. It names a T47 file that is taken over from others.
     void noteRun();
+    /// Once more below the run's long log.
+    void nameTakenOver() { m_kept.nameTakenOver(); }
 
 signals:
     /// Also when a file is loaded again, perhaps with new content.

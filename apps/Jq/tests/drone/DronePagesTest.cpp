@@ -6,10 +6,12 @@
 #include "drone/DjiFileTransferWidget.h"
 #include "drone/DjiPhotoResultWidget.h"
 #include "drone/DroneFiles.h"
+#include "forms/LogPane.h"
 #include "hub/HubWindow.h"
 
 #include <QComboBox>
 #include <QCoreApplication>
+#include <QDir>
 #include <QListWidget>
 #include <QTableView>
 #include <gtest/gtest.h>
@@ -110,13 +112,6 @@ TEST_F(DronePages, TheLastPhotosT47FileIsNamedForAnotherSitesAndCanGo)
     importSample();
     pressAndWait("开始计算");
     EXPECT_FALSE(showsText(hub, "沿用此前任务"));
-    const QString flight =
-        "Jq/drone/photos/DJI_202405011000_001/DJI_202405011000_001_Timestamp.MRK";
-    dropFiles(*groupBox(hub, "MRK文件列表").findChild<QListWidget*>(),
-              {job.write("b.MRK", ReadBytes(SamplePath(flight)).replace("114.2", "114.3"))});
-    EXPECT_TRUE(showsText(groupBox(hub, "T47参数（可选）"), "沿用"));
-    pressAndWait("开始计算");
-    EXPECT_TRUE(showsText(hub, "沿用此前任务的T47参数文件 site.T47（DJI_202405011000_001_Time"));
 
     for (const char* group : {"POS成果文件", "MRK文件列表"}) {
         auto* list = groupBox(hub, group).findChild<QListWidget*>();
@@ -125,7 +120,20 @@ TEST_F(DronePages, TheLastPhotosT47FileIsNamedForAnotherSitesAndCanGo)
         press(groupBox(hub, group), "删除选中");
         EXPECT_EQ(list->count(), 0);
     }
-    importSample();
+    const QDir flight(SamplePath("Jq/drone/photos/DJI_202405011000_001"));
+    for (const QString& name : flight.entryList(QDir::Files))
+        job.write("flight/" + name, ReadBytes(flight.filePath(name))
+                                        .replace("114.2", "114.3")); // the photos have no such text
+    dropFiles(*groupBox(hub, "POS成果文件").findChild<QListWidget*>(),
+              {SamplePath("Jq/drone/POS/DJI_202405011000_001.txt")});
+    dropFiles(*groupBox(hub, "MRK文件列表").findChild<QListWidget*>(), {job.path("flight")});
+    EXPECT_TRUE(showsText(groupBox(hub, "T47参数（可选）"), "沿用"));
+    pressAndWait("开始计算");
+    const QString log = hub.findChild<RoVuzizUi::LogPane*>()->toPlainText();
+    EXPECT_TRUE(log.section('\n', -1).contains(
+        "沿用此前任务的T47参数文件 site.T47（DJI_202405011000_001_Time"))
+        << log.toStdString();
+
     press(hub, "取消加载");
     pressAndWait("开始计算");
     EXPECT_EQ(header(1), "纬度(Lat)");
