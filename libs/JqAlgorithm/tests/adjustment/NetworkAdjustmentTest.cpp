@@ -391,6 +391,18 @@ TEST_F(AddedStations, HoldAsTheyStandWhenTheUserSaysSo)
     EXPECT_FALSE(Named(planar.points, "P2").horizontalHeld);
 }
 
+TEST_F(AddedStations, WithKnownPlacesLeaveThePositionApproximate)
+{
+    const auto note = Contains(testing::HasSubstr("参数由自由网求得时只是近似值"));
+    for (ControlPoint& station : project.controls)
+        station.hasComputedPlace = false;
+    EXPECT_THAT(Adjusted(Mode::TwoDimensional).notes, Not(note));
+    project.projection.forward.CX = 1e-5;
+    EXPECT_THAT(Adjusted(Mode::TwoDimensional).notes, note);
+    project.controls[0].hasComputedPosition = false;
+    EXPECT_THAT(Adjusted(Mode::TwoDimensional).notes, Not(note));
+}
+
 TEST_F(AddedStations, KeepTheNetworkWhereItWas)
 {
     const Triple surveyed = network.truth.at("P1");

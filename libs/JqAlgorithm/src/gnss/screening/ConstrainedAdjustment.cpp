@@ -229,6 +229,19 @@ std::string TargetDatumText(const JqDomain::GaussProjectionSettings& settings)
     return text;
 }
 
+/// There are control points, and nobody gave the position of any that could hold the network.
+bool LiesAsFree(const NetworkInput& input, const AdjustmentResult& freeResult)
+{
+    const NameIndex points(freeResult.points, &AdjustedPoint::name);
+    const auto isThere = [&](bool known) {
+        return std::ranges::any_of(input.controls, [&](const ControlPoint& control) {
+            return (known ? IsConstraint(control) : !control.HasKnownPosition()) &&
+                   points.Find(control.id);
+        });
+    };
+    return isThere(false) && !isThere(true);
+}
+
 AdjustmentResult AdjustToTargets(const NetworkInput& input, const FreeRun& run,
                                  const AdjustmentCallbacks& callbacks)
 {
@@ -251,6 +264,10 @@ AdjustmentResult AdjustToTargets(const NetworkInput& input, const FreeRun& run,
         CompareWithFreeNetwork(input, run, silent, result);
         result.coordinateSystem = input.projection;
         result.datumText = TargetDatumText(input.projection);
+        if (HasFourParameters(input.projection) && LiesAsFree(input, *run.result))
+            result.notes.emplace_back(
+                "控制点都没有已知的经纬度和大地高：成果的经纬度和大地高由转换参数"
+                "反算，参数由自由网求得时只是近似值");
         ReportAdjustmentProgress(callbacks, 100, "二维约束计算完成");
         return result;
     }
@@ -321,19 +338,6 @@ void DescribeAutomaticWeights(const ScreeningFit& fit, double varianceFactor,
         if (entry.flagged)
             result.notes.push_back("控制点抗差降权，仍需核查：" + entry.name);
     }
-}
-
-/// There are control points, and nobody gave the position of any that could hold the network.
-bool LiesAsFree(const NetworkInput& input, const AdjustmentResult& freeResult)
-{
-    const NameIndex points(freeResult.points, &AdjustedPoint::name);
-    const auto isThere = [&](bool known) {
-        return std::ranges::any_of(input.controls, [&](const ControlPoint& control) {
-            return (known ? IsConstraint(control) : !control.HasKnownPosition()) &&
-                   points.Find(control.id);
-        });
-    };
-    return isThere(false) && !isThere(true);
 }
 
 AdjustmentResult FreeNetworkAs(AdjustmentMode mode, const NetworkInput& input, const FreeRun& run,
