@@ -256,6 +256,12 @@ TEST_F(NextClient, TheLastKindIsNamedForLatitudes)
     EXPECT_THAT(takeLog(), Not(HasSubstr("像是经纬度")));
 }
 
+TEST_F(NextClient, AListWithoutHeightsIsToldWhatItLacks)
+{
+    import("导入计算点", "桩号,X,Y\n1,3456123.4,500234.5");
+    EXPECT_THAT(takeLog(), HasSubstr("没有高程时请填 0"));
+}
+
 TEST_F(NextClient, ThePlainProjectionStatesItsPlaneAndNamesWhatItTakesOver)
 {
     constexpr char doubt[] = "沿用", plane[] = "（中央子午线 102:45:00.00000E，投影面高 1900 m）";

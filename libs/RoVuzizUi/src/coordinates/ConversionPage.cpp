@@ -113,7 +113,8 @@ bool ConversionPage::importCalculationPoints()
     const auto points = SelectCalculationPoints(
         file.cells, panel.notationOf(ParameterPanel::Source, file.cells, 1), !seven);
     if (points.rows.empty()) {
-        log.appendError("计算点文件没有有效行，表格保持不变");
+        log.appendError(
+            "计算点文件没有有效行，表格保持不变：每行要有点号和三个坐标值，没有高程时请填 0");
         return false;
     }
     if (seven)
