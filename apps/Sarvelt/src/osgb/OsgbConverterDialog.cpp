@@ -57,7 +57,9 @@ OsgbConverterDialog::OsgbConverterDialog()
     m_t47->setExtentReader([](const QString& model) {
         OsgbDatasetScan scan;
         DeVozIO::ReadOsgbMetadata(model + "/metadata.xml", scan);
-        return MapExtent{scan.origin.x, scan.origin.x, scan.origin.y, scan.origin.y};
+        constexpr double Reach = 500; // metres that a model covers around its origin, or more
+        const auto& [east, north, height] = scan.origin;
+        return MapExtent{east, east, north, north}.Widened(Reach, Reach);
     });
     m_t47->addRowsTo(fields);
     setBody(fields, m_scan, {});

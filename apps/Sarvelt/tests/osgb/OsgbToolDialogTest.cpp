@@ -3,6 +3,7 @@
 #include "DialogDriver.h"
 #include "ModalAnswers.h"
 #include "TestFiles.h"
+#include "forms/KeptValue.h"
 
 #include <QCoreApplication>
 #include <QDir>
@@ -45,6 +46,25 @@ TEST_F(SarveltWindow, ConvertsTheSampleAndLocksTheOtherPageMeanwhile)
     answers.answer(QMessageBox::No);
     press(window, "开始转换");
     EXPECT_TRUE(showsText(window, "OSGB转换：用户取消覆盖已有模型"));
+}
+
+TEST_F(SarveltWindow, TheAdjoiningModelIsOfTheSameJob)
+{
+    chooseFolders();
+    answers.choose(SamplePath("Sarvelt/site.t47"));
+    pressBeside(window, "T47参数文件：");
+    press(window, "开始转换");
+    ASSERT_TRUE(waitUntil([&] { return showsText(window, "OSGB转换：完成转换"); }));
+    const QByteArray metadata = ReadBytes(SamplePath("Sarvelt/model/metadata.xml"));
+    for (const auto& [east, isOther] : {std::pair{"521500", false}, {"522900", true}}) {
+        const QString model = folder.path(east);
+        folder.write(QString(east) + "/metadata.xml",
+                     QByteArray(metadata).replace("<SRSOrigin>520000.000000",
+                                                  QByteArray("<SRSOrigin>") + east));
+        answers.choose(model);
+        pressBeside(window, "输入目录：");
+        EXPECT_EQ(!window.findChild<RoVuzizUi::KeptValue*>()->isHidden(), isOther) << east;
+    }
 }
 
 TEST_F(SarveltWindow, TheOutputFolderFollowsTheModelUntilItIsChosen)
