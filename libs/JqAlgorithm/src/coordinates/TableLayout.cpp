@@ -219,6 +219,11 @@ bool NamesEast(const Column& column)
     return IsNamed(column, 'E', "Y", "东", "EAST", "经", "LON");
 }
 
+bool NamesHeight(const Column& column)
+{
+    return IsNamed(column, 'Z', "高程", "标高", "ELEV");
+}
+
 bool HasValues(const Column& column)
 {
     const auto hasValue = [](const Cell& cell) { return cell.value.has_value(); };
@@ -256,7 +261,8 @@ std::size_t FindCoordinates(const Columns& columns)
         hasNumbers && NamesNorth(columns[2]) && !NamesNorth(columns[1]) && !NamesEast(columns[1]);
     std::size_t first = hasStations ? 2 : 1;
     while (first + 2 < columns.size() &&
-           (hasNoValue(columns[first]) || (hasNumbers && !areLengths(first))))
+           (hasNoValue(columns[first]) || NamesHeight(columns[first]) ||
+            (hasNumbers && !areLengths(first))))
         ++first;
     return first;
 }
@@ -344,9 +350,8 @@ void MoveHeights(TextRows& rows)
     if (behind < columns.size() &&
         std::ranges::none_of(std::array{"长", "角", "径", "距", "深"}, holdsOther))
         return;
-    const auto heights = std::ranges::find_if(columns, [](const Column& column) {
-        return IsNamed(column, 'Z', "高程", "标高", "ELEV") && HasValues(column);
-    });
+    const auto heights = std::ranges::find_if(
+        columns, [](const Column& column) { return NamesHeight(column) && HasValues(column); });
     const std::size_t from = heights - columns.begin();
     if (heights == columns.end() || from == 0 || from == first || from == first + 1)
         return;
