@@ -144,9 +144,9 @@ void ControlPointEditor::addGeodeticGroup(const ControlPoint& point)
     tree().addValue(group, "筛查状态", {}, "screenStatus");
 }
 
-void ControlPointEditor::addTargetGroup(const ControlPoint& stored)
+void ControlPointEditor::addTargetGroup(const ControlPoint& point)
 {
-    const ControlPoint point = WithPresentTarget(state(), stored);
+    const Triple target = PresentTarget(state(), point);
     Row* group = tree().addGroup("目标坐标");
     QWidget* plane =
         addSwitch(group, "固定平面", "targetHorizontal", point.hasTarget && point.targetHorizontal,
@@ -165,7 +165,7 @@ void ControlPointEditor::addTargetGroup(const ControlPoint& stored)
         m_targetEdits[i] =
             tree().addNumberEdit(group, labels[i], "targetCoordinate" + QString::number(i));
         if (point.hasTarget && (i < 2 || point.hasTargetHeight))
-            SetNumberText(m_targetEdits[i], point.target[i], 3);
+            SetNumberText(m_targetEdits[i], target[i], 3);
         MarkComputed(m_targetEdits[i], i < 2 ? point.hasComputedPlace : point.hasComputedHeight);
     }
 }

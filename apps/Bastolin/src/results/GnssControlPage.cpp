@@ -39,7 +39,7 @@ GnssDataTable* MakeControlTable()
     return table;
 }
 
-TableRow MakeControlRow(const ControlPoint& point, const Triple& geodetic)
+TableRow MakeControlRow(const ControlPoint& point, const Triple& geodetic, const Triple& place)
 {
     const auto cell = [](const QString& text, bool isKnown) {
         return isKnown ? TableCell(text) : TableCell(text, CellLook::Computed, ComputedValueTip);
@@ -47,7 +47,7 @@ TableRow MakeControlRow(const ControlPoint& point, const Triple& geodetic)
     const auto position = [&](const QString& text) { return cell(text, point.HasKnownPosition()); };
     const auto target = [&](int axis, bool isComputed) {
         const bool isThere = point.hasTarget && (axis < 2 || point.hasTargetHeight);
-        return cell(NumberOrDash(isThere, point.target[axis]), !isThere || !isComputed);
+        return cell(NumberOrDash(isThere, place[axis]), !isThere || !isComputed);
     };
     return {{ToQString(point.id), "", "", position(FormatDms(geodetic[0], 2)),
              position(FormatDms(geodetic[1], 3)), position(FormatNumberText(geodetic[2])), "", "",
@@ -99,8 +99,8 @@ void GnssControlPage::refresh()
     SetHeaderText(m_table, 9, EastHeader(project().projection));
     std::vector<TableRow> rows;
     for (const ControlPoint& point : project().controls)
-        rows.push_back(MakeControlRow(WithPresentTarget(state(), point),
-                                      controller().ConvertGeodetic(point.coordinate, true)));
+        rows.push_back(MakeControlRow(point, controller().ConvertGeodetic(point.coordinate, true),
+                                      PresentTarget(state(), point)));
     m_content.show(std::move(rows));
     showSwitches();
     m_residuals->refresh();

@@ -31,20 +31,21 @@ bool ConstrainsAnyComponent(const ControlPoint& point)
     return ConstrainsHorizontally(point) || ConstrainsVertically(point);
 }
 
-ControlPoint WithPresentTarget(const GnssStateController& state, ControlPoint point)
+Triple PresentTarget(const GnssStateController& state, const ControlPoint& point)
 {
     if (!point.hasComputedPlace && !point.hasComputedHeight)
-        return point;
+        return point.target;
+    Triple target = point.target;
     const auto& stations = state.controller().StationCoordinateRows(); // by name
     const auto station =
         std::ranges::lower_bound(stations, point.id, std::less(), &CoordinateRow::name);
     if (station == stations.end() || station->name != point.id)
-        return point;
+        return target;
     if (point.hasComputedPlace && station->plane)
-        std::ranges::copy(*station->plane, point.target.begin());
+        std::ranges::copy(*station->plane, target.begin());
     if (point.hasComputedHeight && point.hasTargetHeight && station->targetHeight)
-        point.target[2] = *station->targetHeight;
-    return point;
+        target[2] = *station->targetHeight;
+    return target;
 }
 
 QString ControlUseText(ControlPointUse use)

@@ -15,9 +15,9 @@ inline constexpr char ComputedValueTip[] =
     "由程序算出，随自由网更新，不参与约束和求参数。有已知值时请在属性里填写；没有已知 X、Y 的点，"
     "手工定权后按现在的经纬度和大地高固定";
 
-/// With the target that its station has now in place of a computed one.
-JqDomain::Gnss::ControlPoint WithPresentTarget(const GnssStateController& state,
-                                               JqDomain::Gnss::ControlPoint point);
+/// The point's target, with what its station has now in place of computed values.
+JqDomain::Gnss::Triple PresentTarget(const GnssStateController& state,
+                                     const JqDomain::Gnss::ControlPoint& point);
 
 QString ControlUseText(JqDomain::Gnss::ControlPointUse use);
 

@@ -96,6 +96,10 @@ struct ControlPoint {
         const bool isHeldByHand = !automaticWeight || use == ControlPointUse::Fixed;
         return !hasComputedPosition || (isHeldByHand && !HasKnownPlace());
     }
+    bool HasComputedValues() const
+    {
+        return hasComputedPosition || hasComputedPlace || hasComputedHeight;
+    }
     bool HasKnownPlace() const { return hasTarget && !hasComputedPlace; }
     bool HasKnownHeight() const { return hasTarget && hasTargetHeight && !hasComputedHeight; }
     /// Ticked, and known.

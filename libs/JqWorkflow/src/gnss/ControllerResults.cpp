@@ -204,10 +204,11 @@ bool GnssProjectController::AcceptResult(AdjustmentResult result)
     StoreResult(std::move(result));
     ShareFreeNetworkResult();
     m_answers = {};
-    (void)Edit([this](ProjectRecord& project) {
-        JqAlgorithm::Gnss::FollowNetwork(Result(AdjustmentMode::Free).points, project);
-        return Change{"控制点中由程序算出的坐标随自由网更新", Reach::Nothing, Saving::Later};
-    });
+    if (std::ranges::any_of(m_project.controls, &ControlPoint::HasComputedValues))
+        (void)Edit([this](ProjectRecord& project) {
+            JqAlgorithm::Gnss::FollowNetwork(Result(AdjustmentMode::Free).points, project);
+            return Change{"控制点中由程序算出的坐标随自由网更新", Reach::Nothing, Saving::Later};
+        });
     return true;
 }
 
