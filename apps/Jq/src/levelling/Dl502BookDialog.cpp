@@ -58,7 +58,10 @@ void Dl502BookDialog::showResult(const Result& result)
         return showError(ToQString(result.message));
     const QString path = ToQString(result.outputPath);
     emit logInfo(QString(TextsOfBook[m_book].logged).arg(path));
-    emit logInfo(ToQString(result.message));
+    if (result.warnings.empty())
+        emit logInfo(ToQString(result.message));
+    else
+        emit logError(ToQString(result.message));
     QString text = QString(TextsOfBook[m_book].finished).arg(path);
     for (const std::string& warning : result.warnings)
         text += "\n\n注意：" + ToQString(warning);
