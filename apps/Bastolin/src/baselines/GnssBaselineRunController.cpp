@@ -250,7 +250,7 @@ void GnssBaselineRunController::onFinished(const Run& run, Outcome outcome)
     if (!misplacedBases.isEmpty())
         ShowReasons(&m_context.window, "请核对基站坐标",
                     "基站坐标与观测位置不符，由它解算的轨迹和照片位置会整体偏移同样的距离。"
-                    "常见原因是同名控制点不是架设基站的点，或者坐标输错。请改正后重新解算。",
+                    "常见原因是同名控制点不是架设基站的点，或者坐标输错。请更正后重新解算。",
                     misplacedBases.join('\n'), "gnssMisplacedBase");
     if (run.request.finished)
         run.request.finished(complete);

@@ -21,7 +21,7 @@ using namespace JqService::Gnss;
 namespace {
 
 constexpr char NoModelsHint[] =
-    "\n天线库中还没有型号：请在“观测数据”页打开“天线管理器”，新增型号并填写斜高半径 r 和 H0。";
+    "\n天线库中还没有型号：请在“观测文件”页打开“天线管理器”，新增型号并填写斜高半径 r 和 H0。";
 
 /// Receivers and libraries spell one antenna with other case and spacing.
 QString NormalizedName(const std::string& name)

@@ -38,7 +38,7 @@ void OfferCorrectedHeights(GnssContext& context,
          JqService::Gnss::FindCorrectedAntennas(state.project().files, before, ReadLibrary())) {
         const QString question =
             QString("天线库里 %1 的参数已修改，工程中有 %2 个观测文件的天线高仍按原参数换算。\n"
-                    "按新参数重新换算吗？相关基线待重算。")
+                    "按新参数重新换算吗？换算后请重新解算这些文件的基线。")
                 .arg(ToQString(model.name))
                 .arg(fileIds.size());
         if (state.isLocked())

@@ -439,7 +439,7 @@ void RinexModifyDialog::onModificationFinished(const PositionUpdateResult& resul
     if (leftOut > 0)
         summary += QString("\n另有 %1 个勾选的文件没有修改，原因见日志。").arg(leftOut);
     if (hasCorrections)
-        summary += "\n改正的点号和仪器高只用于计算坐标，没有写入文件头。";
+        summary += "\n更正的点号和仪器高只用于计算坐标，没有写入文件头。";
     QMessageBox::information(this, ModifyTitle, summary);
 }
 

@@ -49,7 +49,7 @@ TEST_F(QuilletWindow, TheTableShowsTheCopiesWithTheirNewPositions)
     EXPECT_EQ(pressAndWait("修改观测基站坐标"),
               "Rinex文件坐标修改完成！成功 1 个，失败 0 个。\n输出文件夹：" + copies +
                   "\n另有 1 个勾选的文件没有修改，原因见日志。\n"
-                  "改正的点号和仪器高只用于计算坐标，没有写入文件头。");
+                  "更正的点号和仪器高只用于计算坐标，没有写入文件头。");
     EXPECT_TRUE(showsText(window, "未找到同名控制点：K99"));
     EXPECT_EQ(files.item(1, 7)->text(), folder.path("base/K02_1320.26o"));
     EXPECT_EQ(files.item(0, 1)->text(), "031:15:40.32000N");
@@ -66,7 +66,7 @@ TEST_F(QuilletWindow, TheTableShowsTheCopiesWithTheirNewPositions)
     EXPECT_EQ(pressAndWait("修改观测基站坐标"),
               "Rinex文件坐标修改完成！成功 1 个，失败 0 个。\n输出文件夹：" + copies +
                   "\n另有 1 个勾选的文件没有修改，原因见日志。\n"
-                  "改正的点号和仪器高只用于计算坐标，没有写入文件头。");
+                  "更正的点号和仪器高只用于计算坐标，没有写入文件头。");
     EXPECT_TRUE(showsText(window, "K01 的仪器高“1,562”不是有效数字，未修改"));
 }
 

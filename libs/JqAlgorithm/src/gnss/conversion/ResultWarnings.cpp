@@ -178,7 +178,7 @@ std::string DescribeMisfits(const Project& project, std::span<const CoordinateRo
                     JqShared::ListNames(comparison.misfits, "点") + " 的" + comparison.what +
                     "相差达 " + JqShared::FormatFixedNumber(comparison.largest, 3) + " m";
     }
-    return text.empty() ? text : text + "。请核对这些已知坐标，有误的改正或取消勾选";
+    return text.empty() ? text : text + "。请核对这些已知坐标，有误的更正或取消勾选";
 }
 
 /// What is held shows no misfit; the free network beneath it does.
