@@ -35,7 +35,8 @@ const Client Clients[] = {
 /// The jobs of several clients one after the other in a window that stays open or is restarted.
 /// Each brings control points or a T47 file, as latitudes or on its plane. New points must come out
 /// in the client's own coordinates; a line that asks to check his plane, or says that it's taken
-/// over, is answered by typing it. After that no line may doubt what is his.
+/// over, is answered by typing it. After that no line may doubt what is his, as long as he stays or
+/// comes back to what he applied.
 class ClientsDay : public PelorinFixture, public Walk {
 public:
     explicit ClientsDay(unsigned) : Walk(&answers)
@@ -46,9 +47,11 @@ public:
         step("导入控制点对，计算参数", 4, [this] { fit(); });
         step("导入参数", 2, [this] { loadParameters(); });
         step("标准2000 投影待算点", 2, [this] { project(); });
-        step("应用于本项目", [this] { run("应用于本项目"); });
+        step("应用于本项目", [this] { apply(); });
+        step("第二天接着做", [this] { goOnAfterRestart(); });
         step("导入并转换待算点", 8, [this] { convert(); });
         step("只看一看另一个客户", [this] { lookAtAnother(); });
+        step("忘了换参数", [this] { convertOthers(); });
     }
 
 private:
@@ -138,8 +141,23 @@ private:
         if (oneIn(3)) {
             note("重启");
             restart();
+            served = applied.served;
         }
         oneIn(3) ? project() : oneIn(2) ? loadParameters() : fit();
+    }
+
+    void apply()
+    {
+        run("应用于本项目");
+        applied = {client, served, hasParameters, fitsPlane};
+    }
+
+    void goOnAfterRestart()
+    {
+        restart();
+        served = applied.served;
+        hasParameters = applied.hasParameters && applied.client == client;
+        fitsPlane = applied.fitsPlane;
     }
 
     /// His points and his plane, but no result; then the job at hand is begun anew.
@@ -151,6 +169,7 @@ private:
         importWithKind("导入控制点对", plane);
         typePlane();
         client = present;
+        served = -1;
         othersWait = true;
         fit();
         othersWait = false;
@@ -193,7 +212,7 @@ private:
         run("参数计算");
         if (const auto log = takeLog();
             log.find("请核对") != log.npos || log.find("沿用") != log.npos) {
-            EXPECT_TRUE(!isEarly || othersWait) << log;
+            EXPECT_TRUE((!isEarly && served != client) || othersWait) << log;
             note(QString::fromStdString(log).trimmed().section('\n', -1) + " 改填");
             typePlane();
             run("参数计算");
@@ -211,6 +230,7 @@ private:
             EXPECT_EQ(log.find("沿用"), log.npos) << log;
         }
         hasParameters = panel().parameters().refusal.empty();
+        served = client;
         expectNoMark();
     }
 
@@ -253,6 +273,7 @@ private:
         runWithFile("导入参数", path);
         hasParameters = true;
         fitsPlane = false;
+        served = -1;
         double shown = 0;
         EXPECT_TRUE(JqShared::ReadCentralMeridian(panel().centralMeridianText(), shown));
         expectNear("中央子午线", shown, Clients[client].plane.meridian, 1e-9);
@@ -262,16 +283,18 @@ private:
     {
         hasParameters = plane = false;
         chooseModel("标准2000");
-        const bool isEarly = typeUnusualPlane(true);
+        const bool waitsForALine = Clients[client].plane.height == 0 && oneIn(2);
+        const bool isEarly = !waitsForALine && typeUnusualPlane(true);
         importWithKind("导入计算点", 2);
-        if (!isEarly)
+        if (!isEarly && !waitsForALine)
             typeUnusualPlane(false);
         page().tabs().setCurrentWidget(&page().conversionPage());
         takeLog();
         run("坐标计算");
-        if (const auto log = takeLog(); log.find("沿用") != log.npos ||
-                                        log.find("核对") != log.npos ||
-                                        log.find("请先输入中央子午线") != log.npos) {
+        const std::string log = takeLog();
+        const bool isDoubted = log.find("沿用") != log.npos || log.find("核对") != log.npos;
+        if (isDoubted || log.find("请先输入中央子午线") != log.npos) {
+            EXPECT_FALSE(isDoubted && (isEarly || served == client)) << log;
             note(QString::fromStdString(log).trimmed().section('\n', -2) + " 改填");
             typePlane();
             run("坐标计算");
@@ -282,18 +305,37 @@ private:
             expectNear("投影 X", number(points(), row, 4), truth.x, 0.01);
             expectNear("投影 Y", number(points(), row, 5), truth.y, 0.01);
         }
+        served = client;
         expectNoMark();
+    }
+
+    /// What is said of it.
+    std::string convertPoints()
+    {
+        plane = fitsPlane || oneIn(3);
+        importWithKind("导入计算点", 2 + plane);
+        page().tabs().setCurrentWidget(&page().conversionPage());
+        takeLog();
+        run("坐标计算");
+        return takeLog();
+    }
+
+    /// With a set that has served; then he sees it, and goes on with the one at hand.
+    void convertOthers()
+    {
+        const int present = std::exchange(client, int(pick(std::size(Clients))));
+        if (hasParameters && served == present && client != present) {
+            const std::string log = convertPoints();
+            EXPECT_NE(log.find("沿用此前任务的转换参数"), log.npos) << log;
+        }
+        client = present;
     }
 
     void convert()
     {
         if (!hasParameters)
             return;
-        plane = fitsPlane || oneIn(3);
-        importWithKind("导入计算点", 2 + plane);
-        page().tabs().setCurrentWidget(&page().conversionPage());
-        run("坐标计算");
-        const std::string log = takeLog();
+        const std::string log = convertPoints();
         EXPECT_EQ(log.find("请核对"), log.npos) << log;
         EXPECT_EQ(log.find("沿用"), log.npos) << log;
         for (int row = 0; row < points().rowCount(); ++row) {
@@ -303,6 +345,7 @@ private:
             expectNear("Y", number(points(), row, 5), truth.y, 0.05);
             expectNear("高程", number(points(), row, 6), truth.z, 0.05);
         }
+        served = client;
         expectNoMark();
     }
 
@@ -310,6 +353,11 @@ private:
 
     OwnConversion own;
     int client = 0;
+    int served = -1; // whose plane the fields hold since his last result
+    struct {
+        int client = -1, served = -1;
+        bool hasParameters = false, fitsPlane = false;
+    } applied;
     bool hasParameters = false;
     bool othersWait = false; // points that he only looked at
     bool plane = false;      // the client's coordinates, else latitudes

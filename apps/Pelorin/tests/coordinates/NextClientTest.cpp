@@ -103,6 +103,19 @@ TEST_F(NextClient, AProjectionHeightThatIsNotTheirsIsNamed)
     EXPECT_THAT(fit(plateau), HasSubstr("投影面高是 0 m，而控制点的目标坐标约在 500 m 的投影面上"));
 }
 
+TEST_F(NextClient, AFitMadeWithTheLastHeightDoesNotMakeItTheirs)
+{
+    typeHeight("500");
+    fit({.height = 500, .latitude = 30.2});
+    EXPECT_THAT(fit({}), HasSubstr("请核对"));
+    import("导入计算点", "P,31.81,117.21,40");
+    run("坐标计算");
+    chooseModel("标准2000");
+    takeLog();
+    run("坐标计算");
+    EXPECT_THAT(takeLog(), HasSubstr("沿用此前任务的投影面高 500 m"));
+}
+
 TEST_F(NextClient, WhatWasTypedOrLoadedForThesePointsIsNotDoubted)
 {
     const auto doubt = testing::AnyOf(HasSubstr("请核对"), HasSubstr("沿用"));
@@ -298,18 +311,26 @@ TEST_F(NextClient, ThePlainProjectionStatesItsPlaneAndNamesWhatItTakesOver)
 
 TEST_F(NextClient, TheProjectsSetIsItsJobsUntilAnotherIsCopiedOverIt)
 {
-    fit({.latitude = 30.2});
-    run("应用于本项目");
-    const auto convertElsewhere = [&] {
-        restart();
-        import("导入计算点", "P,33.1,117.2,40");
+    const auto convert = [&](const QByteArray& points) {
+        import("导入计算点", points);
+        takeLog();
         run("坐标计算");
         return takeLog();
     };
-    EXPECT_THAT(convertElsewhere(), HasSubstr("沿用此前任务的转换参数（input.csv）"));
+    const QByteArray own = "P,30.21,117.21,40", others = "P,33.1,117.2,40";
+    fit({.latitude = 30.2});
+    run("应用于本项目");
+    for (const char* start : {"the same day", "the next day"}) {
+        EXPECT_THAT(convert(others), HasSubstr("沿用此前任务的转换参数（input.csv）")) << start;
+        EXPECT_THAT(convert(own), Not(HasSubstr("沿用"))) << start;
+        restart();
+    }
+    chooseModel("标准2000");
+    EXPECT_THAT(convert(own), Not(HasSubstr("沿用")));
     const QString file = "system/ConversionParameter.T47";
     folder.write(file, folder.read(file));
-    EXPECT_THAT(convertElsewhere(), Not(HasSubstr("沿用")));
+    restart();
+    EXPECT_THAT(convert(others), Not(HasSubstr("沿用")));
 }
 
 TEST_F(NextClient, WhereNoSetIsKeptNoneIsNamed)

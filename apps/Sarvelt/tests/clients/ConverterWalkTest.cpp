@@ -307,6 +307,7 @@ private:
     void lookAtAnother()
     {
         note("只看一看");
+        served[current] = {};
         newData(int(pick(std::size(Clients))));
         enterData();
         if (oneIn(2))
@@ -324,6 +325,7 @@ private:
         if (oneIn(3)) {
             note("没想到 T47 文件");
             enterData();
+            expectNoNeedlessMark();
             if (isTakenOver("T47参数文件：") && oneIn(3))
                 startWithoutALook();
             if (line("T47参数文件：").text().isEmpty() || isTakenOver("T47参数文件："))
@@ -369,9 +371,20 @@ private:
             return;
         newData(jobs[current].client);
         enterData();
+        expectNoNeedlessMark();
         if (line("T47参数文件：").text().isEmpty())
             enterParameters();
         convert();
+    }
+
+    /// The last results here were his, too, from the same plane.
+    void expectNoNeedlessMark() const
+    {
+        const Job &job = jobs[current], &last = served[current];
+        if (job.client != last.client || job.plane.meridian != last.plane.meridian)
+            return;
+        for (const char* label : {"T47参数文件：", "原始坐标中央子午线："})
+            EXPECT_FALSE(isTakenOver(label)) << label;
     }
 
     void typeMeridian()
@@ -418,6 +431,7 @@ private:
         const QString said = log.toPlainText();
         ASSERT_TRUE(said.contains("全部完成") || said.contains("完成转换")) << said.toStdString();
         EXPECT_FALSE(said.contains("沿用")) << said.toStdString();
+        served[current] = job;
         checkResult(job, results);
     }
 
@@ -614,6 +628,7 @@ private:
     std::unique_ptr<QWidget> windows[3];
     Program current = Pictures;
     Job jobs[3];
+    Job served[3];                  // the last ones that were converted
     int typedFor[3] = {-1, -1, -1}; // the client for whom he last typed a meridian
     int lastJob = 0;
     QString usedFor[3], usedForExports;

@@ -135,8 +135,8 @@ void T47Fields::restoreJob()
         m_plane->setCurrentIndex(m_plane->findText(stored("SourcePlane").toString()));
     for (const auto& [value, name] : jobKeys()) {
         const QVariant job = stored(name);
-        value->belongTo({});
-        value->serve(job.isValid() ? JobData::Restored(job) : m_kept.data()); // left beside them
+        value->haveServed(job.isValid() ? JobData::Restored(job)
+                                        : m_kept.data()); // left beside them
     }
     m_keepsJob = true;
     updateRows();

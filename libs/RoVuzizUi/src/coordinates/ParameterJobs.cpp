@@ -55,10 +55,12 @@ void ParameterJobs::noteResult(const JobData& present, Purpose purpose)
     m_kept.correctData(present);
     refresh();
     m_kept.noteResult();
-    if (usedValues().contains(m_set) && !m_set->isTakenOver(present)) {
-        confirmMeridian(); // they came with it
-        confirmHeight();
-    }
+    if (!usedValues().contains(m_set) || m_set->isTakenOver(present))
+        return;
+    // The plane came with the set, unless that was fitted despite another job's.
+    for (KeptValue* value : {m_meridian, m_height})
+        if (!value->hasServed() || !value->isTakenOver(present))
+            value->serve(present);
 }
 
 /// A fit and the plain projection do, and so does a set without a meridian. Any other brings its
@@ -106,7 +108,7 @@ void ParameterJobs::adoptFit(const JobData& job)
 {
     m_kept.renew(m_set);
     if (job.isKnown())
-        m_set->belongTo(job);
+        m_set->haveServed(job);
 }
 
 void ParameterJobs::adoptFile(const QString& path)
@@ -121,10 +123,10 @@ void ParameterJobs::adoptFile(const QString& path, const QVariantList& jobs)
     adoptFile(path);
     if (jobs.size() != 3)
         return;
-    m_set->belongTo(JobData::Restored(jobs[0]));
+    m_set->haveServed(JobData::Restored(jobs[0]));
     for (const auto& [value, job] : {std::pair{m_meridian, jobs[1]}, {m_height, jobs[2]}})
         if (const JobData served = JobData::Restored(job); served.isKnown())
-            value->belongTo(served);
+            value->haveServed(served);
 }
 
 QVariantList ParameterJobs::stored() const

@@ -32,6 +32,12 @@ void KeptValue::belongTo(const JobData& present)
     showFor(m_shown);
 }
 
+void KeptValue::haveServed(const JobData& job)
+{
+    belongTo({});
+    serve(job);
+}
+
 void KeptValue::serve(const JobData& present)
 {
     if (!m_hasServed && !present.isOfJob(m_job))

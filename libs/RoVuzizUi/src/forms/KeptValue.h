@@ -21,6 +21,8 @@ public:
 
     /// To these data and no others; without any, to whichever come next.
     void belongTo(const JobData& present);
+    /// The same for data that it has served already.
+    void haveServed(const JobData& job);
     /// Also to these. Data that only waited lose a value that goes to others first.
     void serve(const JobData& present);
     /// A result was made with it for these data, theirs or not.
