@@ -362,9 +362,7 @@ bool ControlPointEditor::readTarget(ControlPoint& point) const
     } else if (!point.hasTarget) {
         point.SetTargetHeight(std::nullopt);
     }
-    if (!std::exchange(point.hasTarget, true))
-        point.targetHorizontal = !point.hasComputedPlace;
-    return true;
+    return point.hasTarget = true;
 }
 
 bool ControlPointEditor::readManualSigmas(ControlPoint& point) const

@@ -105,7 +105,7 @@ TEST_F(ControlPoints, InvalidInputIsNamedAndNothingIsWritten)
     EXPECT_EQ(controller.Revision(), revision);
 }
 
-TEST_F(ControlPoints, AFirstTargetIsUsedInThePlaneOnly)
+TEST_F(ControlPoints, WhatIsTypedTakesPartUntilItIsUnticked)
 {
     given()[0].hasTarget = given()[0].targetHorizontal = false;
     given()[0].target = {};
@@ -115,21 +115,22 @@ TEST_F(ControlPoints, AFirstTargetIsUsedInThePlaneOnly)
         type("targetCoordinate" + QString::number(i++), typed);
     push("applyControlCoordinates");
     EXPECT_THAT(controls()[0].target, ElementsAre(3375000.1, 528000.2, 50.3));
-    EXPECT_TRUE(controls()[0].hasTarget && controls()[0].targetHorizontal);
-    EXPECT_FALSE(controls()[0].targetVertical);
+    EXPECT_TRUE(controls()[0].FitsPlane() && controls()[0].FitsHeight());
 
     push("targetVertical");
-    EXPECT_TRUE(controls()[0].targetVertical);
+    type("targetCoordinate2", "50.2");
+    push("applyControlCoordinates");
+    EXPECT_FALSE(controls()[0].targetVertical) << "a correction leaves the tick alone";
 
     type("targetCoordinate2", "");
     push("applyControlCoordinates");
     EXPECT_TRUE(controls()[0].hasTarget && !controls()[0].hasTargetHeight);
-    EXPECT_FALSE(controls()[0].targetVertical || isEnabled("targetVertical"));
+    EXPECT_FALSE(isEnabled("targetVertical"));
     EXPECT_EQ(text("targetCoordinate2"), "");
     type("targetCoordinate2", "50.4");
     push("applyControlCoordinates");
     EXPECT_EQ(controls()[0].target[2], 50.4);
-    EXPECT_TRUE(isEnabled("targetVertical"));
+    EXPECT_TRUE(controls()[0].FitsHeight());
 }
 
 TEST_F(ControlPoints, WhatWasTypedIsKnownUntilItIsCleared)

@@ -27,7 +27,8 @@ private:
     {
         const auto adjusting = [this](const char* name, int weight, const char* command) {
             step(name, weight, [this, command] {
-                adjust(command);
+                if (!adjust(command))
+                    return;
                 for (const auto& sentence : sentences())
                     EXPECT_TRUE(!isSettled || sentence.contains(Region)) << sentence.toStdString();
             });
@@ -134,7 +135,8 @@ private:
 
     void check() override
     {
-        desk->selection.clear(); // an open property area costs half of the time
+        if (!desk->selection.key().isEmpty()) // an open property area costs half of the time
+            desk->selection.clear();
         checkTypedValues();
         checkStationFile();
     }

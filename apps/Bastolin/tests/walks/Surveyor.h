@@ -58,6 +58,7 @@ protected:
         project.projection =
             JqDomain::MakeGaussProjectionSettings(ground.Meridian, ground.planeHeight());
         desk->answers.answerRest([](QMessageBox& box) { return box.buttons().first(); });
+        desk->folder.write("reports", ""); // no folder can be here, and reports cost much time
         desk->open(project);
     }
 

@@ -46,11 +46,6 @@ TEST(NetworkAdjustment, FreeNetworkMovesItsReferencePointToo)
 
 TEST(NetworkAdjustment, RefusesWithAMessageAndNoResult)
 {
-    const auto onPlane = [](Project& p) {
-        p.projection = JqDomain::MakeGaussProjectionSettings(0, 0);
-        p.controls[0].hasTarget = p.controls[0].targetHorizontal = true;
-        p.controls[0].target = {0, 500000, 0};
-    };
     const struct {
         Mode mode;
         std::function<void(Project&)> spoil;
@@ -83,8 +78,6 @@ TEST(NetworkAdjustment, RefusesWithAMessageAndNoResult)
          "约束不足或网形病态，无法唯一确定全部点位分量"},
         {Mode::Weighted, [](Project& p) { p.controls[0].horizontal = false; },
          "约束不足或网形病态，无法唯一确定全部点位分量"},
-        {Mode::TwoDimensional, [&](Project& p) { onPlane(p), p.controls[0].targetVertical = true; },
-         "目标高程约束需要设置高程异常或高程拟合：A。请在“坐标系统”的“参数计算”页计算并应用参数"},
         {Mode::TwoDimensional, [](Project&) {}, "请先在工程设置中填写目标投影参数"},
         {Mode::Rigid, [](Project& p) { p.baselines.pop_back(), p.controls[0].vertical = false; },
          "观测不足，无法确定所有点位分量"},
@@ -296,6 +289,11 @@ TEST(TwoDimensionalAdjustment, WithoutAHeldHeightItsHeightsAreWithheld)
     EXPECT_THAT(held.notes, Not(Contains(note)));
     EXPECT_THAT(held.datumText, testing::HasSubstr("应用四参数"));
     EXPECT_EQ(held.targetResiduals.size(), 2u);
+
+    project.projection.hasHeightAnomaly = false;
+    const auto unconverted = RunConstrainedAdjustment(project, Mode::TwoDimensional);
+    EXPECT_THAT(unconverted.notes, Contains(testing::HasSubstr("没有高程转换")));
+    EXPECT_THAT(unconverted.notes, Contains(note));
 }
 
 /// Stations were added to the control points while nothing but a receiver's own position was known.

@@ -178,6 +178,32 @@ TEST(ResultWarnings, APlaneOfHeightsIsNotJudgedByTheTwoPointsThatAreLeft)
     }
 }
 
+TEST(ResultWarnings, TwoCommonPointsDontHideTheirErrorsAndOneAloneIsNoCheck)
+{
+    SimulatedNetwork network;
+    Project& project = network.project;
+    project.projection = JqDomain::MakeGaussProjectionSettings(114, 0);
+    project.projection.heightFittingConfigured = true;
+    for (const char* name : {"P1", "P9"}) {
+        ControlPoint& control = network.AddTarget(name);
+        control.hasGeodeticInput = control.targetVertical = true;
+        control.geodeticInput = ToGeodetic(control.coordinate, {});
+    }
+    project.controls[0].target[2] += 0.22; // the fit shares that out
+    project.coordinateParameterRows = CommonPointsFromControlPoints(project).rows;
+    for (const auto kind : {CommonPointFitKind::Plane, CommonPointFitKind::Height})
+        TakeFit(ConvertParametersFromTable(project, kind).parameters.forward, kind,
+                project.commonPointFit);
+    project.projection.forward = project.commonPointFit;
+    const auto free = RunConstrainedAdjustment(project, Mode::Free);
+    EXPECT_THAT(FindResultWarnings(project, free),
+                ElementsAre(testing::HasSubstr("P1、P9 的高程 H相差达 0.1")));
+    EXPECT_EQ(FindQuietDoubt(project, CoordinateRows(project, &free)), "");
+    project.controls.pop_back();
+    EXPECT_THAT(FindQuietDoubt(project, CoordinateRows(project, &free)),
+                testing::HasSubstr("共同点只剩 P1"));
+}
+
 TEST(ResultWarnings, WhatDiffersFromKnownCoordinatesIsNamedHeldOrNot)
 {
     SimulatedNetwork network;

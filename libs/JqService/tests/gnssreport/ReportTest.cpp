@@ -230,7 +230,7 @@ TEST_F(Report, ListsTheControlsThatConstrainTheNetwork)
     project.controls[0].vertical = false;
     project.controls[0].hasGeodeticInput = true;
     project.controls[0].geodeticInput = {30.5, 114.25, 12};
-    project.controls[0].targetVertical = true;
+    project.controls[0].targetVertical = project.projection.hasHeightAnomaly = true;
     project.controls[1].use = ControlPointUse::Check;
     EXPECT_EQ(TableAfter(Html(), "三维约束平差控制点")[0][1], "地心 X (m)");
 

@@ -14,7 +14,7 @@ std::vector<ControlPoint> HoldingControls(const NetworkInput& input)
         if (!control.HasKnownPosition())
             control.use = ControlPointUse::Excluded;
         control.targetHorizontal = control.FitsPlane();
-        control.targetVertical = control.FitsHeight();
+        control.targetVertical = control.FitsHeight() && HasTargetConversion(input.projection);
     }
     return controls;
 }

@@ -94,12 +94,8 @@ Triple PositionAtTarget(const ControlPoint& control, const Triple& approximate,
     Triple plane = ToTriple(transform(ToPoint(approximate)));
     if (control.targetHorizontal)
         plane = {control.target[0], control.target[1], plane[2]};
-    if (control.targetVertical) {
-        Require(HasTargetConversion(settings), "目标高程约束需要设置高程异常或高程拟合：" +
-                                                   control.id +
-                                                   "。请在“坐标系统”的“参数计算”页计算并应用参数");
+    if (control.targetVertical)
         plane[2] = control.target[2];
-    }
     Triple geodetic = ToGeodetic(ToTriple(transform.Inverse(ToPoint(plane))), settings.ellipsoid);
     if (!control.targetVertical)
         geodetic[2] = ToGeodetic(approximate, settings.ellipsoid)[2];

@@ -263,7 +263,6 @@ CommonPointTable CommonPointsFromControlPoints(const Project& project)
             ++badTargets;
         } else {
             const bool hasHeight = control.HasKnownHeight() && std::isfinite(height);
-            const bool fitsHeight = control.targetVertical || !control.HasKnownPlace();
             badHeights += !hasHeight;
             computed += !control.HasKnownPlace();
             const Triple& source = control.geodeticInput;
@@ -271,7 +270,7 @@ CommonPointTable CommonPointsFromControlPoints(const Project& project)
                 {control.id, FormatFullNumber(source[0]), FormatFullNumber(source[1]),
                  FormatFullNumber(source[2]), FormatFullNumber(north), FormatFullNumber(east),
                  hasHeight ? FormatFullNumber(height) : "", control.FitsPlane() ? "1" : "0",
-                 fitsHeight && hasHeight ? "1" : "0"});
+                 control.targetVertical && hasHeight ? "1" : "0"});
             CommonPointRow& row = table.rows.back();
             row[OwnSwitches] = row[InPlaneFit] + row[InHeightFit];
         }
@@ -294,23 +293,17 @@ std::vector<CommonPointRow> PresentCommonPoints(const Project& project)
     const auto isTyped = [](const CommonPointRow& row) { return row[OwnSwitches].empty(); };
     if (std::ranges::all_of(stored, isTyped))
         return stored;
-    const bool fitsHeights =
-        std::ranges::any_of(stored, [](const auto& row) { return row[InHeightFit] == "1"; });
     std::vector<CommonPointRow> rows;
     for (CommonPointRow& now : CommonPointsFromControlPoints(project).rows) {
         const auto row = std::ranges::find(
             stored, now[Name], [](const auto& each) { return JqShared::Trimmed(each[Name]); });
-        if (row == stored.end()) {
-            if (fitsHeights)
-                now[InHeightFit] = "1";
-        } else if (isTyped(*row)) {
+        const bool isStored = row != stored.end();
+        if (isStored && isTyped(*row))
             continue;
-        } else if ((*row)[OwnSwitches] == now[OwnSwitches]) {
+        if (isStored && (*row)[OwnSwitches] == now[OwnSwitches]) {
             now[InPlaneFit] = (*row)[InPlaneFit];
-            now[InHeightFit] = (*row)[InHeightFit];
+            now[InHeightFit] = now[Height].empty() ? "0" : (*row)[InHeightFit];
         }
-        if (now[Height].empty())
-            now[InHeightFit] = "0";
         rows.push_back(std::move(now));
     }
     std::ranges::copy_if(stored, std::back_inserter(rows), isTyped);

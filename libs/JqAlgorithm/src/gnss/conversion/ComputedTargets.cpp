@@ -62,6 +62,8 @@ void MarkGivenTarget(const ControlPoint& stored, ControlPoint& edited)
         edited.hasComputedPlace = false;
     if (edited.target[2] != height || edited.hasTargetHeight != stored.hasTargetHeight)
         edited.hasComputedHeight = false;
+    edited.targetHorizontal |= edited.HasKnownPlace() && !stored.HasKnownPlace();
+    edited.targetVertical |= edited.HasKnownHeight() && !stored.HasKnownHeight();
 }
 
 void RecogniseComputedTargets(Project& project)

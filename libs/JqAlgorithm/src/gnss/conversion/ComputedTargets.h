@@ -13,7 +13,7 @@ namespace JqAlgorithm::Gnss {
 void FollowNetwork(std::span<const JqDomain::Gnss::AdjustedPoint> network,
                    JqDomain::Gnss::Project& project);
 
-/// What the user or a file has changed in a target is known from then on.
+/// What the user has changed in a target is known from then on, and takes part until he unticks it.
 void MarkGivenTarget(const JqDomain::Gnss::ControlPoint& stored,
                      JqDomain::Gnss::ControlPoint& edited);
 

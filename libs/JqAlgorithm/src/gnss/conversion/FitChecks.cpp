@@ -2,6 +2,7 @@
 
 #include "ErrorText.h"
 #include "coordinates/CoordinateCells.h"
+#include "coordinates/HeightCoefficientCount.h"
 #include "coordinates/LegacyT47ParameterAlgorithm.h"
 #include "coordinates/TargetPlaneTransform.h"
 #include "gnss/LocalFrame.h"
@@ -100,6 +101,15 @@ FittedPlaces FindFittedPlaces(const Project& project, CommonPointFitKind kind)
             places[row[0]] = {*north, *east};
     }
     return places;
+}
+
+double ResidualShare(const Project& project, CommonPointFitKind kind)
+{
+    const auto points = double(FindFittedPlaces(project, kind).size());
+    const int terms = kind == CommonPointFitKind::Plane
+                          ? 2 // of the two values of each point
+                          : HeightCoefficientCount(project.projection.forward.Type);
+    return points > terms ? std::sqrt(1 - terms / points) : 1;
 }
 
 std::string FindWeakFit(const Project& project, CommonPointFitKind kind,

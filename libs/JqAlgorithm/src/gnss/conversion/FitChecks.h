@@ -21,6 +21,10 @@ using FittedPlaces = std::map<std::string, std::array<double, 2>>; // known nort
 FittedPlaces FindFittedPlaces(const JqDomain::Gnss::Project& project,
                               JqDomain::Gnss::CommonPointFitKind kind);
 
+/// How much of the common points' errors shows in their residuals; the fit has followed the rest.
+double ResidualShare(const JqDomain::Gnss::Project& project,
+                     JqDomain::Gnss::CommonPointFitKind kind);
+
 /// Names the point where errors of some centimetres in the common points grow to decimetres,
 /// because it lies far beyond them; or says that they stretch all lengths.
 std::string FindWeakFit(const JqDomain::Gnss::Project& project,

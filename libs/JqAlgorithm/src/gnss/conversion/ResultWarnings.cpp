@@ -118,11 +118,11 @@ FittedPlaces KnownPlaces(const Project& project)
     return places;
 }
 
-/// Nothing for a point that was unticked on purpose.
+/// Nothing for a point of which nothing is ticked. Imported heights wait for their tick.
 std::optional<double> KnownHeight(const Project& project, const ControlPoint& control)
 {
     const bool isUsed = control.HasKnownHeight() && HasTargetConversion(project.projection) &&
-                        (control.targetHorizontal || !control.HasKnownPlace());
+                        (control.FitsPlane() || control.FitsHeight());
     return isUsed ? std::optional(control.target[2]) : std::nullopt;
 }
 
@@ -130,10 +130,11 @@ std::optional<double> KnownHeight(const Project& project, const ControlPoint& co
 std::array<Comparison, 4> CompareWithKnown(const Project& project,
                                            std::span<const CoordinateRow> rows)
 {
-    std::array<Comparison, 4> all{{{"X、Y", KnownPlaceSigma},
-                                   {"高程 H", KnownHeightSigma},
-                                   {"经纬度", KnownPlaceSigma},
-                                   {"大地高", KnownHeightSigma}}};
+    std::array<Comparison, 4> all{
+        {{"X、Y", KnownPlaceSigma * ResidualShare(project, CommonPointFitKind::Plane)},
+         {"高程 H", KnownHeightSigma * ResidualShare(project, CommonPointFitKind::Height)},
+         {"经纬度", KnownPlaceSigma},
+         {"大地高", KnownHeightSigma}}};
     auto& [place, height, position, ellipsoidal] = all;
     const FittedPlaces places = KnownPlaces(project);
     const NameIndex controls(project.controls, &ControlPoint::id);
@@ -244,6 +245,10 @@ std::string FindQuietDoubt(const Project& project, std::span<const CoordinateRow
     if (HasFourParameters(project.projection) && place.count + position.count == 0)
         return "网中没有已知点可以对照，它的位置可能只是接收机的单点定位：用现有的转换参数，X、Y "
                "会带上几米的偏差";
+    if (const auto fitted = FindFittedPlaces(project, CommonPointFitKind::Plane);
+        fitted.size() == 1)
+        return "求转换参数的共同点只剩 " + fitted.begin()->first +
+               "，其余的已删除或取消勾选，X、Y 可能因此偏差。请增加已知点，重新计算并应用参数";
     return FindWeakFit(project, CommonPointFitKind::Height, rows);
 }
 

@@ -439,6 +439,10 @@ AdjustmentResult RunConstrainedAdjustment(const NetworkInput& given, AdjustmentM
         result.message += "。" + released;
     if (!released.empty() && !result.liesAsFree)
         result.notes.push_back(released);
+    if (mode == AdjustmentMode::TwoDimensional && !HasTargetConversion(given.projection) &&
+        std::ranges::any_of(given.controls, &ControlPoint::FitsHeight))
+        result.notes.emplace_back("坐标系统里没有高程转换，已知高程没有参与约束。请在“坐标系统”的"
+                                  "“参数计算”页计算并应用参数");
     return result;
 }
 
