@@ -13,6 +13,7 @@
 
 using Kind = QualityCheckKind;
 using Status = QualityStatus;
+using testing::HasSubstr;
 using testing::StartsWith;
 
 namespace {
@@ -151,7 +152,7 @@ TEST(ResultWarnings, ParametersThatTheCommonPointsNoLongerGiveAreNamed)
         EXPECT_THAT(warnings(mode), testing::IsEmpty());
     wrong.target[0] -= 0.09;
     for (const Mode mode : {Mode::Free, Mode::Rigid, Mode::TwoDimensional})
-        EXPECT_THAT(warnings(mode), ElementsAre(testing::HasSubstr("的坐标因此相差 0.0")));
+        EXPECT_THAT(warnings(mode), ElementsAre(HasSubstr("的坐标因此相差 0.0")));
     project.projection.forward = {.CX = 1e-4}; // of which the table says nothing
     for (const Mode mode : {Mode::Free, Mode::Rigid, Mode::TwoDimensional})
         EXPECT_THAT(warnings(mode), testing::IsEmpty());
@@ -178,30 +179,34 @@ TEST(ResultWarnings, APlaneOfHeightsIsNotJudgedByTheTwoPointsThatAreLeft)
     }
 }
 
-TEST(ResultWarnings, TwoCommonPointsDontHideTheirErrorsAndOneAloneIsNoCheck)
+TEST(ResultWarnings, FewCommonPointsDontHideTheirErrorsAndOneAloneIsNoCheck)
 {
     SimulatedNetwork network;
     Project& project = network.project;
     project.projection = JqDomain::MakeGaussProjectionSettings(114, 0);
     project.projection.heightFittingConfigured = true;
-    for (const char* name : {"P1", "P9"}) {
-        ControlPoint& control = network.AddTarget(name);
+    const auto free = RunConstrainedAdjustment(project, Mode::Free);
+    const auto warningsWith = [&](const char* name, double heightError) {
+        project.projection.forward = {};
+        ControlPoint& control = network.AddTarget(name, {0, 0, heightError});
         control.hasGeodeticInput = control.targetVertical = true;
         control.geodeticInput = ToGeodetic(control.coordinate, {});
-    }
-    project.controls[0].target[2] += 0.22; // the fit shares that out
-    project.coordinateParameterRows = CommonPointsFromControlPoints(project).rows;
-    for (const auto kind : {CommonPointFitKind::Plane, CommonPointFitKind::Height})
-        TakeFit(ConvertParametersFromTable(project, kind).parameters.forward, kind,
-                project.commonPointFit);
-    project.projection.forward = project.commonPointFit;
-    const auto free = RunConstrainedAdjustment(project, Mode::Free);
-    EXPECT_THAT(FindResultWarnings(project, free),
-                ElementsAre(testing::HasSubstr("P1、P9 的高程 H相差达 0.1")));
+        project.coordinateParameterRows = CommonPointsFromControlPoints(project).rows;
+        for (const auto kind : {CommonPointFitKind::Plane, CommonPointFitKind::Height})
+            TakeFit(ConvertParametersFromTable(project, kind).parameters.forward, kind,
+                    project.commonPointFit);
+        project.projection.forward = project.commonPointFit;
+        return FindResultWarnings(project, free);
+    };
+    warningsWith("P1", 0);
+    EXPECT_THAT(warningsWith("P9", 0.22), // of which each shows a half
+                ElementsAre(testing::AllOf(HasSubstr("P1、P9 的高程 H相差达 0.1"),
+                                           testing::Not(HasSubstr("固定差")))));
+    EXPECT_THAT(warningsWith("P5", 0.11), ElementsAre(HasSubstr("固定差不适合本区")));
     EXPECT_EQ(FindQuietDoubt(project, CoordinateRows(project, &free)), "");
-    project.controls.pop_back();
+    project.controls.resize(1);
     EXPECT_THAT(FindQuietDoubt(project, CoordinateRows(project, &free)),
-                testing::HasSubstr("共同点只剩 P1"));
+                HasSubstr("共同点只剩 P1"));
 }
 
 TEST(ResultWarnings, WhatDiffersFromKnownCoordinatesIsNamedHeldOrNot)
@@ -219,26 +224,24 @@ TEST(ResultWarnings, WhatDiffersFromKnownCoordinatesIsNamedHeldOrNot)
     ControlPoint& wrong = project.controls[2];
     wrong.target[1] += 0.3;
     for (const Mode mode : {Mode::Free, Mode::Rigid})
-        EXPECT_THAT(warnings(mode), ElementsAre(testing::HasSubstr("P7 的X、Y相差达 0.")));
+        EXPECT_THAT(warnings(mode), ElementsAre(HasSubstr("P7 的X、Y相差达 0.")));
     EXPECT_THAT(warnings(Mode::TwoDimensional), // which holds X and Y
-                ElementsAre(testing::HasSubstr("P7 的经纬度相差达 0.")));
+                ElementsAre(HasSubstr("P7 的经纬度相差达 0.")));
     wrong.targetHorizontal = false;
     for (const Mode mode : {Mode::Free, Mode::Rigid, Mode::TwoDimensional})
         EXPECT_THAT(warnings(mode), testing::IsEmpty()) << "it was unticked on purpose";
     wrong.coordinate = wrong.coordinate + Triple{0, 0, 3};
     for (const Mode mode : {Mode::Free, Mode::Rigid}) // though it is held
-        EXPECT_THAT(warnings(mode), ElementsAre(testing::HasSubstr("P7 的经纬度相差达 2.")));
+        EXPECT_THAT(warnings(mode), ElementsAre(HasSubstr("P7 的经纬度相差达 2.")));
     wrong.use = ControlPointUse::Excluded;
 
     project.projection.projectionHeight = 100; // 53 m in northing
     for (const Mode mode : {Mode::Free, Mode::Rigid})
         EXPECT_THAT(warnings(mode), testing::IsEmpty()) << "nobody has fitted parameters yet";
     const auto free = RunConstrainedAdjustment(project, Mode::Free);
-    EXPECT_THAT(FindQuietDoubt(project, CoordinateRows(project, &free)),
-                testing::HasSubstr("相差达 5"));
+    EXPECT_THAT(FindQuietDoubt(project, CoordinateRows(project, &free)), HasSubstr("相差达 5"));
     EXPECT_THAT(warnings(Mode::TwoDimensional),
-                ElementsAre(testing::HasSubstr("的经纬度相差达 5"),
-                            testing::HasSubstr("经纬度会因此偏差")));
+                ElementsAre(HasSubstr("的经纬度相差达 5"), HasSubstr("经纬度会因此偏差")));
 }
 
 TEST(RawChecks, LoopLimitsFollowTheStandard)

@@ -179,7 +179,16 @@ std::string DescribeMisfits(const Project& project, std::span<const CoordinateRo
                     JqShared::ListNames(comparison.misfits, "点") + " 的" + comparison.what +
                     "相差达 " + JqShared::FormatFixedNumber(comparison.largest, 3) + " m";
     }
-    return text.empty() ? text : text + "。请核对这些已知坐标，有误的更正或取消勾选";
+    if (text.empty())
+        return text;
+    const bool isLevelFit =
+        project.projection.forward.Type == JqDomain::HeightFittingType::Constant;
+    const bool hasSlope = isLevelFit && !comparisons[1].misfits.empty() &&
+                          FindFittedPlaces(project, CommonPointFitKind::Height).size() >= 3;
+    return text + "。请核对这些已知坐标，有误的更正或取消勾选" +
+           (hasSlope ? "。高程都无误时，固定差不适合本区：请在“坐标系统”的“高程拟合”页改选平面，"
+                       "再计算并应用参数"
+                     : "");
 }
 
 /// What is held shows no misfit; the free network beneath it does.
