@@ -1,5 +1,6 @@
 #pragma once
 
+#include "PackedCloud.h"
 #include "WorkbenchTest.h"
 #include "pointcloud/TestCloud.h"
 #include "workbench/Controllers.h"
@@ -25,8 +26,7 @@ protected:
         context().views.setCurrentView(view);
         EXPECT_TRUE(waitUntilExposed(*context().views.window(view)));
         finishLayout(context().window);
-        EXPECT_TRUE(form == Packed ? clouds().loadPackage({path}, data.path(name + ".jlas"), view)
-                                   : clouds().loadLasFiles({path}, view));
+        EXPECT_TRUE(clouds().load({form == Packed ? PackCloud(path, 100'000) : path}, view));
         EXPECT_TRUE(waitUntil([&] {
             return !clouds().isLoading() &&
                    std::ranges::all_of(clouds().visibleLayers(view), [](const auto& layer) {

@@ -1,9 +1,7 @@
 #include "pointcloud/DirectLasPointCloudData.h"
 
-#include "FailWith.h"
 #include "jobs/ParallelFor.h"
 #include "pointcloud/EvenOrder.h"
-#include "text/Utf8.h"
 #include "view/FirstDraws.h"
 
 #include <osgUtil/CullVisitor>
@@ -89,85 +87,45 @@ int ResidentDrawCount(double pixels, int current, int total)
     return std::abs(target - current) > std::max(current / 10, 32) ? target : current;
 }
 
-void DirectLasPointCloudData::setStore(std::shared_ptr<DeVozIO::DirectLasLodStore> store)
+DirectLasPointCloudData::DirectLasPointCloudData(const DeVozIO::DirectLasLodStore& store,
+                                                 int colorMode,
+                                                 const JqShared::ProgressCallback& progress,
+                                                 const JqShared::CancelCallback& canceled)
+    : PointDisplayArrays(colorMode)
 {
-    m_store = std::move(store);
-    dropResidentDisplay();
-    describeCloud({}, false);
-    describeStore();
+    describeCloud(store.Bounds(), store.AllHaveColour());
+    const DirectLasQueryResult overview = store.QueryOverview(ResidentOverviewBudget);
+    Require(overview.success, overview.message);
+    DisplayPoints display;
+    display.reserve(overview.points.size());
+    for (const PointCloudPackagePoint& point : overview.points)
+        display.add(point, displayOrigin());
+    setOverview(std::move(display));
+    try {
+        buildResidentDisplay(store, progress, canceled);
+    } catch (...) {
+        ThrowRuntimeError("准备内存点云失败：" + JqShared::CurrentErrorText());
+    }
 }
 
-QString DirectLasPointCloudData::sourcePath() const
-{
-    const bool known = m_store && !m_store->Sources().empty();
-    return known ? ToQString(m_store->Sources().front()) : QString();
-}
-
-bool DirectLasPointCloudData::loadOverview(QString* errorText)
-{
-    std::string error;
-    const bool loaded = JqShared::Attempt(&error, [this] {
-        Require(isStoreBuilt(), "直接点云索引尚未建立。");
-        const DirectLasQueryResult overview = m_store->QueryOverview(ResidentOverviewBudget);
-        Require(overview.success, overview.message);
-        Require(applyResultToView(overview), "直接点云总览没有有效点。");
-        promoteViewToOverview();
-    });
-    return loaded || FailWith(errorText, ToQString(error));
-}
-
-bool DirectLasPointCloudData::buildResidentDisplay(const JqShared::ProgressCallback& progress,
-                                                   QString* errorText,
+void DirectLasPointCloudData::buildResidentDisplay(const DeVozIO::DirectLasLodStore& store,
+                                                   const JqShared::ProgressCallback& progress,
                                                    const JqShared::CancelCallback& canceled)
 {
-    if (!isStoreBuilt())
-        return false;
-    describeStore();
-    dropResidentDisplay();
-    const std::uint64_t total = m_store->PointCount();
     int reported = -1;
-    const auto addBlock = [&](std::span<const PointCloudPackagePoint> points) {
+    store.VisitPointBlocks([&](std::span<const PointCloudPackagePoint> points) {
         JqShared::ThrowIfCanceled(canceled);
         addResidentBlock(points);
-        const int percent = 90 + int(m_residentPointCount * 8 / total);
+        const int percent = 90 + int(m_residentPointCount * 8 / store.PointCount());
         if (std::exchange(reported, percent) != percent)
             JqShared::ReportProgress(progress, percent,
                                      QString("正在准备完整内存点云：%1 / %2 点")
                                          .arg(m_residentPointCount)
-                                         .arg(total)
+                                         .arg(store.PointCount())
                                          .toStdString());
-    };
-    try {
-        m_residentRoot = MakePointBlockRoot();
-        m_store->VisitPointBlocks(addBlock);
-        m_residentRoot->getBound();
-    } catch (...) {
-        dropResidentDisplay();
-        return FailWith(errorText,
-                        QString("准备内存点云失败：%1").arg(JqShared::CurrentErrorText().c_str()));
-    }
-    return m_residentPointCount == total;
-}
-
-// The store may have been built since it was set.
-void DirectLasPointCloudData::describeStore()
-{
-    if (isStoreBuilt() && (bounds() != m_store->Bounds() || hasRgb() != m_store->AllHaveColour()))
-        describeCloud(m_store->Bounds(), m_store->AllHaveColour());
-}
-
-bool DirectLasPointCloudData::applyResultToView(const DirectLasQueryResult& result)
-{
-    if (!isStoreBuilt() || result.points.empty())
-        return false;
-    describeStore();
-    const osg::Vec3d origin = displayOrigin();
-    DisplayPoints display;
-    display.reserve(result.points.size());
-    for (const PointCloudPackagePoint& point : result.points)
-        display.add(point, origin);
-    setViewPoints(std::move(display));
-    return true;
+    });
+    m_residentRoot->getBound();
+    rebuildColors();
 }
 
 void DirectLasPointCloudData::addResidentBlock(std::span<const PointCloudPackagePoint> points)
@@ -185,16 +143,8 @@ void DirectLasPointCloudData::addResidentBlock(std::span<const PointCloudPackage
     node.geometry().setCullCallback(
         new ResidentPointCull(m_densityScale, JqAlgorithm::CrowdingFromAbove(points, order)));
     m_residentBlocks.push_back({node, std::move(display)});
-    paint(m_residentBlocks.back());
     m_residentRoot->addChild(node.node());
     m_residentPointCount += points.size();
-}
-
-void DirectLasPointCloudData::dropResidentDisplay()
-{
-    m_residentRoot = nullptr;
-    m_residentBlocks.clear();
-    m_residentPointCount = 0;
 }
 
 void DirectLasPointCloudData::paint(ResidentBlock& block) const

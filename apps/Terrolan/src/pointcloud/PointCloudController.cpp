@@ -3,6 +3,7 @@
 #include "layers/LayerIds.h"
 #include "planar/OsgPlanarWidget.h"
 #include "pointcloud/PointCloudBulk.h"
+#include "pointcloud/PointCloudVisibleSnapshot.h"
 #include "projected/Projected3DWidget.h"
 #include "projected/ProjectedPointClouds.h"
 #include "raster/PlanarZoom.h"
@@ -80,8 +81,7 @@ PointCloudController::PointCloudController(WorkbenchContext& context)
         scheduleProjectedPointCloudUpdate();
     });
 
-    context.shutdown.addJob(ShutdownJob::JlasLoad, m_packageLoad);
-    context.shutdown.addJob(ShutdownJob::DirectLasLoad, m_lasLoad);
+    context.shutdown.addJob(ShutdownJob::CloudLoad, m_load);
     context.shutdown.addStep(ShutdownStep::StopTimers, [this] {
         stopProjectedPointCloudStreams();
         if (m_planar)
@@ -186,7 +186,25 @@ void PointCloudController::adopt(PointCloudLayer& layer, ViewKind view)
     SetColorMode(layer, m_colorMode);
 }
 
-void PointCloudController::showPlanarCloud(std::shared_ptr<PointCloudLayer> layer)
+void PointCloudController::addLayer(const std::shared_ptr<PointCloudLayer>& layer, ViewKind view)
+{
+    adopt(*layer, view);
+    if (view == Planar)
+        showPlanarCloud(layer);
+    else
+        appendProjectedLayer(layer);
+    m_context.layers.addLayer(view, layer->name, TreeTypeOf(*layer), layer->id);
+
+    const JqDomain::PointCloudBounds own = BulkOf(layer->data());
+    JqDomain::PointCloudBounds all = own;
+    for (const auto& other : visibleLayers(view))
+        all.Include(BulkOf(other->data()));
+    zoomTo(view, IsSpeckIn(all.Range(), own.Range()) ? own : all);
+    emit layersChanged();
+    m_context.messages.report(QString("已加载点云：%1").arg(layer->name));
+}
+
+void PointCloudController::showPlanarCloud(const std::shared_ptr<PointCloudLayer>& layer)
 {
     if (m_planar) {
         const QString oldId = m_planar->id;
@@ -194,15 +212,8 @@ void PointCloudController::showPlanarCloud(std::shared_ptr<PointCloudLayer> laye
         clearPlanarCloud();
         m_context.layers.dropLayerItem(oldId);
     }
-    layer->id = MakePlanarLayerId(layer->packageData ? "jqc" : "las", layer->sourcePath());
-    layer->name = LayerDisplayName(layer->sourcePath());
-    adopt(*layer, Planar);
     m_planar = layer;
-    rememberFolder(layer->sourcePath(), Planar);
     refreshPlanarOverlay();
-    m_context.layers.addLayer(Planar, layer->name, TreeTypeOf(*layer), layer->id);
-    zoomTo(Planar, BulkOf(layer->data()));
-    emit layersChanged();
 }
 
 void PointCloudController::clearPlanarCloud()
@@ -215,9 +226,8 @@ void PointCloudController::clearPlanarCloud()
     m_planar.reset();
 }
 
-void PointCloudController::appendProjectedLayer(std::shared_ptr<PointCloudLayer> layer)
+void PointCloudController::appendProjectedLayer(const std::shared_ptr<PointCloudLayer>& layer)
 {
-    adopt(*layer, Projected);
     std::shared_ptr<PointCloudLayer>& place = m_projected[layer->id];
     if (place) { // from before the file was corrected
         forgetHover(place->id);
@@ -226,16 +236,6 @@ void PointCloudController::appendProjectedLayer(std::shared_ptr<PointCloudLayer>
     layer->colorIndex = place ? place->colorIndex : m_nextColorIndex++;
     place = layer;
     refreshProjectedPointCloudLayers();
-    m_context.layers.addLayer(Projected, layer->name, TreeTypeOf(*layer), layer->id);
-
-    const JqDomain::PointCloudBounds own = BulkOf(layer->data());
-    JqDomain::PointCloudBounds all = own;
-    for (const auto& other : visibleLayers(Projected))
-        all.Include(BulkOf(other->data()));
-    zoomTo(Projected, IsSpeckIn(all.Range(), own.Range()) ? own : all);
-    emit layersChanged();
-    m_context.messages.report(QString("点云追加完成：%1，当前共 %2 个点云图层")
-                                  .arg(layer->name, QString::number(m_projected.size())));
 }
 
 PointCloudLayer* PointCloudController::findLayer(const QString& id) const

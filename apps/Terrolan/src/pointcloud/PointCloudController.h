@@ -15,7 +15,6 @@ class QWindow;
 namespace Terrolan {
 
 class OsgPlanarWidget;
-class PointCloudLoadWorker;
 class Projected3DWidget;
 struct WorkbenchContext;
 
@@ -42,15 +41,10 @@ public:
     /// In pixels, 1 to 10.
     double pointSize() const { return m_pointSize; }
 
-    // Loads. True when one has started, or the projected view has that layer already.
-
-    /// Opens one .jlas; with a `packagePath`, packs LAS and LAZ files into it first.
-    bool loadPackage(const QStringList& paths, const QString& packagePath, ViewKind view);
-    /// Reads LAS and LAZ files into memory.
-    bool loadLasFiles(const QStringList& paths, ViewKind view);
-    /// Either kind, into the projected view.
-    bool loadProjectedPointCloudLayer(const QStringList& paths, const QString& packagePath);
-    bool isLoading() const { return m_packageLoad.isRunning() || m_lasLoad.isRunning(); }
+    /// Opens one .jlas, or reads LAS and LAZ files into memory. True when a load has started, or
+    /// the view has these files already.
+    bool load(const QStringList& paths, ViewKind view);
+    bool isLoading() const { return m_load.isRunning(); }
 
     /// Hands the view's camera to its clouds. Needed only after moving a camera without telling
     /// the view area.
@@ -72,24 +66,16 @@ signals:
     void pointSizeChanged(double size);
 
 private:
-    using LoadDone = std::function<void(std::shared_ptr<PointCloudLayer>, const QString& error)>;
-
     // PointCloudLoading.cpp
     void selectPointCloudFiles(ViewKind view);
-    void reportFailedAppend(const QString& error);
+    void reportFailedLoad(const QString& error);
     QStringList existingFiles(const QStringList& paths);
-    QStringList preparePlanarLoad(const QStringList& paths);
-    void startLoad(PointCloudLoadWorker worker, const QString& title, const QString& text,
-                   LoadDone done);
-    void finishPlanarPackageLoad(std::shared_ptr<PointCloudLayer> layer, const QString& path,
-                                 const QString& error);
-    void finishPlanarLasLoad(std::shared_ptr<PointCloudLayer> layer, const QString& error);
-    void rememberFolder(const QString& path, ViewKind view);
 
     void adopt(PointCloudLayer& layer, ViewKind view);
-    void showPlanarCloud(std::shared_ptr<PointCloudLayer> layer);
+    void addLayer(const std::shared_ptr<PointCloudLayer>& layer, ViewKind view);
+    void showPlanarCloud(const std::shared_ptr<PointCloudLayer>& layer);
     void clearPlanarCloud();
-    void appendProjectedLayer(std::shared_ptr<PointCloudLayer> layer);
+    void appendProjectedLayer(const std::shared_ptr<PointCloudLayer>& layer);
     PointCloudLayer* findLayer(const QString& id) const;
     bool setLayerVisible(const QString& id, bool visible);
     bool removeLayer(const QString& id);
@@ -114,8 +100,7 @@ private:
     double m_pointSize = 2;
     std::optional<QPointF> m_focusPosition;
     QElapsedTimer m_sinceFocus;
-    JqShared::BackgroundJob m_packageLoad;
-    JqShared::BackgroundJob m_lasLoad;
+    JqShared::BackgroundJob m_load;
 };
 
 } // namespace Terrolan

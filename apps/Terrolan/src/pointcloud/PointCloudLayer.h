@@ -16,7 +16,7 @@ struct PointCloudLayer {
     /// For `PointCloudLayerColor`. Projected layers are counted as they come.
     std::uint16_t colorIndex = 0;
     bool visible = true;
-    std::set<std::string> fileKeys; // of the projected view's files when they were loaded
+    std::set<std::string> fileKeys; // of the files when they were loaded
 
     std::shared_ptr<PointCloudData> packageData;
     std::shared_ptr<JqcBlockStream> blockStream;
@@ -33,7 +33,8 @@ struct PointCloudLayer {
     /// The package, or the first LAS file.
     QString sourcePath() const
     {
-        return packageData ? packageData->sourcePath() : directData->sourcePath();
+        return packageData ? packageData->sourcePath()
+                           : QString::fromStdString(directStore->Sources().front());
     }
     /// The streamed or the resident blocks.
     osg::Group* rootNode() const

@@ -17,14 +17,10 @@ namespace {
 void LoadPackage(const PointCloudLoadWorker& load, const ProgressCallback& progress,
                  const CancelCallback& canceled, PointCloudLayer& layer)
 {
-    layer.packageData = std::make_shared<PointCloudData>();
-    PointCloudData& data = *layer.packageData;
-    data.setColorMode(load.colorMode);
-    if (QString error;
-        !data.openOrBuildPackage(load.sources, load.packagePath, progress, &error, canceled))
-        ThrowRuntimeError(error);
+    layer.packageData =
+        std::make_shared<PointCloudData>(load.sources.front(), load.colorMode, progress, canceled);
     if (load.withWholeView)
-        data.queryView(data.bounds().Range());
+        layer.packageData->loadWholeView(canceled);
 }
 
 void LoadIntoMemory(const PointCloudLoadWorker& load, const ProgressCallback& progress,
@@ -41,13 +37,8 @@ void LoadIntoMemory(const PointCloudLoadWorker& load, const ProgressCallback& pr
     if (std::string error; !layer.directStore->Build(storeProgress, canceled, &error))
         ThrowRuntimeError(error);
 
-    layer.directData = std::make_shared<DirectLasPointCloudData>();
-    DirectLasPointCloudData& data = *layer.directData;
-    data.setStore(layer.directStore);
-    data.setColorMode(load.colorMode);
-    if (QString error;
-        !data.loadOverview(&error) || !data.buildResidentDisplay(progress, &error, canceled))
-        ThrowRuntimeError(error);
+    layer.directData = std::make_shared<DirectLasPointCloudData>(*layer.directStore, load.colorMode,
+                                                                 progress, canceled);
 }
 
 /// The names of the sources that were written after the package: again, or only as copies. Each may
@@ -94,7 +85,8 @@ PointCloudLoadResult PointCloudLoadWorker::run(const ProgressCallback& progress,
 {
     auto result = Guarded<PointCloudLoadResult>([&]() -> PointCloudLoadResult {
         const auto layer = std::make_shared<PointCloudLayer>();
-        (asPackage ? LoadPackage : LoadIntoMemory)(*this, progress, canceled, *layer);
+        const bool isPackage = DeVozIO::IsJlasPath(sources.front().toStdString());
+        (isPackage ? LoadPackage : LoadIntoMemory)(*this, progress, canceled, *layer);
         return {.success = true, .remarks = RemarksOn(*layer), .layer = layer};
     });
     result.canceled = !result.success && canceled && canceled();

@@ -16,11 +16,8 @@ struct [[nodiscard]] PointCloudLoadResult {
 
 /// The long part of loading a cloud. It fills new objects only, so any thread may run it.
 struct PointCloudLoadWorker {
+    /// One .jlas, or LAS and LAZ files, which are read into memory.
     QStringList sources;
-    /// Opens or builds a package; else reads the sources into memory.
-    bool asPackage = false;
-    /// Empty to open a single .jlas.
-    QString packagePath = {};
     int colorMode = JqAlgorithm::TrueColor;
     /// Also gives a package view arrays for its whole extent.
     bool withWholeView = false;

@@ -1,7 +1,6 @@
 // The loading half of PointCloudController: from the file chooser to a finished layer.
 #include "pointcloud/PointCloudController.h"
 
-#include "app/LastDirectory.h"
 #include "forms/BehindProgress.h"
 #include "forms/Choosers.h"
 #include "layers/LayerIds.h"
@@ -27,9 +26,19 @@ QString FolderKey(ViewKind view)
     return view == ViewKind::Planar ? "TerrolanPlanarPointCloudFile" : "TerrolanProjectedLasFile";
 }
 
-bool IsUnattended(const QMainWindow& window)
+QString LayerIdOf(const QStringList& files, ViewKind view)
 {
-    return window.property("pointcloudRegression").toBool();
+    const bool isPackage = IsPackagePath(files.front());
+    if (view == ViewKind::Planar)
+        return MakePlanarLayerId(isPackage ? "jqc" : "las", files.front());
+    return isPackage ? MakeProjectedLayerId("jqc", files.front()) : MakeProjectedLasLayerId(files);
+}
+
+/// Whether the layer shows these files as they are now. One with gaps is read again.
+bool IsCurrent(const PointCloudLayer& layer, const std::set<std::string>& fileKeys)
+{
+    return layer.fileKeys == fileKeys &&
+           (!layer.blockStream || layer.blockStream->lastError().isEmpty());
 }
 
 } // namespace
@@ -42,98 +51,61 @@ void PointCloudController::selectPointCloudFiles(ViewKind view)
          "点云文件 (*.las *.laz *.jlas);;LAS/LAZ (*.las *.laz);;JLAS 点云集合 (*.jlas);;"
          "所有文件 (*.*)",
          FolderKey(view)});
-    if (paths.isEmpty())
-        return;
-    if (std::ranges::none_of(paths, IsPackagePath))
-        loadLasFiles(paths, view);
-    else if (paths.size() == 1)
-        loadPackage(paths, {}, view);
-    else
+    if (paths.size() > 1 && std::ranges::any_of(paths, IsPackagePath))
         QMessageBox::warning(&m_context.window, "选择无效",
                              "JLAS 点云集合只能单独打开，请不要同时选择其他文件。");
+    else
+        load(paths, view);
 }
 
-bool PointCloudController::loadPackage(const QStringList& paths, const QString& packagePath,
-                                       ViewKind view)
+bool PointCloudController::load(const QStringList& paths, ViewKind view)
 {
-    if (view == ViewKind::Projected)
-        return loadProjectedPointCloudLayer(paths, packagePath);
-    const QStringList sources = preparePlanarLoad(paths);
-    if (sources.isEmpty())
+    const QStringList files = existingFiles(paths);
+    if (files.isEmpty() || m_context.shutdown.isShuttingDown())
         return false;
-    const QString package = CleanLayerPath(packagePath);
-    const QString path = package.isEmpty() ? sources.front() : package;
-    m_context.messages.appendLog(package.isEmpty()
-                                     ? QString("正在打开 JLAS 点云集合：%1").arg(ShownPath(path))
-                                     : QString("正在把 %1 个 LAS/LAZ 合并建立为：%2")
-                                           .arg(sources.size())
-                                           .arg(ShownPath(path)));
-    startLoad(
-        {.sources = sources, .asPackage = true, .packagePath = package, .withWholeView = true},
-        "JLAS 点云集合", "正在检查点云来源和 JLAS 索引...",
-        [this, path](auto layer, const QString& error) {
-            finishPlanarPackageLoad(std::move(layer), path, error);
+    if (m_load.isRunning()) {
+        m_context.messages.report("已有点云正在后台加载，请稍候。");
+        return false;
+    }
+    emit profileExitRequested();
+
+    const QString id = LayerIdOf(files, view), name = LayerDisplayName(files.front());
+    std::set<std::string> fileKeys;
+    for (const QString& file : files)
+        fileKeys.insert(DeVozIO::FileKey(file.toStdString()));
+    if (const PointCloudLayer* known = findLayer(id); known && IsCurrent(*known, fileKeys)) {
+        m_context.layers.setLayerVisible(id, true);
+        return zoomToLayer(id, name);
+    }
+
+    m_context.messages.appendLog(QString("正在加载点云：%1").arg(ShownPath(files.front())));
+    RoVuzizUi::ShowJobProgress(m_load, "加载点云", "正在读取点云...", m_context.window);
+    m_load.start(
+        [worker = PointCloudLoadWorker{files, m_colorMode, view == ViewKind::Planar}](
+            const JqShared::JobControl& control) {
+            return worker.run(control.progress, control.canceled);
+        },
+        [=, this](const PointCloudLoadResult& result) {
+            if (result.canceled)
+                return m_context.messages.report("点云加载已取消，已有图层已保留。");
+            if (!result.success)
+                return reportFailedLoad(result.message);
+            result.layer->id = id;
+            result.layer->name = name;
+            result.layer->fileKeys = fileKeys;
+            addLayer(result.layer, view);
+            for (const QString& remark : result.remarks)
+                m_context.messages.report(remark);
         });
     return true;
 }
 
-bool PointCloudController::loadLasFiles(const QStringList& paths, ViewKind view)
-{
-    if (view == ViewKind::Projected)
-        return loadProjectedPointCloudLayer(paths, {});
-    const QStringList sources = preparePlanarLoad(paths);
-    if (sources.isEmpty())
-        return false;
-    m_context.messages.appendLog(QString("正在直接加载 %1 个 LAS/LAZ 点云...").arg(sources.size()));
-    startLoad({.sources = sources}, "直接加载点云", "正在读取 LAS/LAZ 并建立内存索引...",
-              std::bind_front(&PointCloudController::finishPlanarLasLoad, this));
-    return true;
-}
-
-bool PointCloudController::loadProjectedPointCloudLayer(const QStringList& paths,
-                                                        const QString& packagePath)
-{
-    if (m_context.shutdown.isShuttingDown() || isLoading())
-        return false;
-    const QStringList sources = existingFiles(paths);
-    if (sources.isEmpty())
-        return false;
-    emit profileExitRequested();
-
-    const QString package = CleanLayerPath(packagePath);
-    const QString path = package.isEmpty() ? sources.front() : package;
-    const bool asPackage = !package.isEmpty() || IsPackagePath(path);
-    const QString id =
-        asPackage ? MakeProjectedLayerId("jqc", path) : MakeProjectedLasLayerId(sources);
-    std::set<std::string> keys;
-    for (const QString& file : asPackage ? QStringList(path) : sources)
-        keys.insert(DeVozIO::FileKey(file.toStdString()));
-    if (const auto known = m_projected.find(id);
-        known != m_projected.end() && known->second->fileKeys == keys) {
-        m_context.layers.setLayerVisible(id, true);
-        return zoomToLayer(id, LayerDisplayName(path));
-    }
-
-    m_context.messages.appendLog(QString("正在追加点云：%1").arg(ShownPath(path)));
-    startLoad({sources, asPackage, package}, "加载点云", "正在读取点云...",
-              [this, id, path, keys](auto layer, const QString& error) {
-                  if (!layer)
-                      return reportFailedAppend(error);
-                  layer->id = id;
-                  layer->fileKeys = keys;
-                  layer->name = LayerDisplayName(path);
-                  rememberFolder(path, ViewKind::Projected);
-                  appendProjectedLayer(std::move(layer));
-              });
-    return true;
-}
-
 // The log is usually closed, and the tip of any button replaces the status text.
-void PointCloudController::reportFailedAppend(const QString& error)
+void PointCloudController::reportFailedLoad(const QString& error)
 {
     const QString text = QString("点云加载失败，已有图层已保留：%1").arg(error);
     m_context.messages.report(text);
-    if (!IsUnattended(m_context.window))
+    if (!m_context.window.property("pointcloudRegression").toBool())
         QMessageBox::warning(&m_context.window, "点云加载失败", text);
 }
 
@@ -152,83 +124,6 @@ QStringList PointCloudController::existingFiles(const QStringList& paths)
         files << path;
     }
     return files;
-}
-
-/// The files to load; none when the load is refused.
-QStringList PointCloudController::preparePlanarLoad(const QStringList& paths)
-{
-    const QStringList files = existingFiles(paths);
-    if (files.isEmpty() || m_context.shutdown.isShuttingDown())
-        return {};
-    if (isLoading()) {
-        m_context.messages.report("已有点云正在后台加载，请稍候。");
-        return {};
-    }
-    emit profileExitRequested();
-    return files;
-}
-
-void PointCloudController::startLoad(PointCloudLoadWorker worker, const QString& title,
-                                     const QString& text, LoadDone done)
-{
-    worker.colorMode = m_colorMode;
-    JqShared::BackgroundJob& job = worker.asPackage ? m_packageLoad : m_lasLoad;
-    RoVuzizUi::ShowJobProgress(job, title, text, m_context.window);
-    job.start(
-        [worker](const JqShared::JobControl& control) {
-            return worker.run(control.progress, control.canceled);
-        },
-        [this, done = std::move(done)](PointCloudLoadResult result) {
-            if (result.canceled)
-                return m_context.messages.report("点云加载已取消，已有图层已保留。");
-            done(std::move(result.layer), result.message);
-            for (const QString& remark : result.remarks)
-                m_context.messages.report(remark);
-        });
-}
-
-void PointCloudController::finishPlanarPackageLoad(std::shared_ptr<PointCloudLayer> layer,
-                                                   const QString& path, const QString& error)
-{
-    Messages& messages = m_context.messages;
-    if (!layer) {
-        messages.appendLog(error.isEmpty() ? QString("点云加载失败：%1").arg(ShownPath(path))
-                                           : error);
-        QMessageBox::warning(
-            &m_context.window, "点云加载失败",
-            QString("所选点云未能加载：%1\n%2").arg(ShownPath(path), error).trimmed());
-        return;
-    }
-    showPlanarCloud(layer);
-    const QString package = ShownPath(layer->sourcePath());
-    messages.appendLog(
-        QString("JLAS 点云集合加载完成：%1，共合并 %2 个源文件。")
-            .arg(package, QString::number(layer->packageData->info().sources.size())));
-    messages.showStatus(QString("已加载点云：%1").arg(package));
-}
-
-void PointCloudController::finishPlanarLasLoad(std::shared_ptr<PointCloudLayer> layer,
-                                               const QString& error)
-{
-    Messages& messages = m_context.messages;
-    if (!layer) {
-        messages.appendLog(error.isEmpty() ? "点云加载失败" : error);
-        QMessageBox::warning(&m_context.window, "点云加载失败",
-                             error.isEmpty() ? "所选点云未能直接加载。" : error);
-        return;
-    }
-    showPlanarCloud(layer);
-    const QString path = ShownPath(layer->sourcePath());
-    messages.appendLog(QString("直接点云加载完成：%1，共 %2 个源文件，%3 个总览点。")
-                           .arg(path, QString::number(layer->directStore->SourceCount()),
-                                QString::number(layer->directData->displayedPointCount())));
-    messages.showStatus(QString("已直接加载点云：%1").arg(path));
-}
-
-void PointCloudController::rememberFolder(const QString& path, ViewKind view)
-{
-    if (!IsUnattended(m_context.window))
-        JqShared::RememberLastDirectory(path, FolderKey(view));
 }
 
 } // namespace Terrolan

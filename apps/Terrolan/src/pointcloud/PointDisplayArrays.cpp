@@ -91,18 +91,17 @@ void PointDisplayArrays::describeCloud(const JqDomain::PointCloudBounds& bounds,
     m_view = m_overview = std::make_shared<Set>();
 }
 
+void PointDisplayArrays::setOverview(DisplayPoints points)
+{
+    m_whiteIntensity = JqAlgorithm::WhiteIntensityOf(points.attributes);
+    setViewPoints(std::move(points));
+    m_overview = m_view;
+}
+
 void PointDisplayArrays::setViewPoints(DisplayPoints points)
 {
     m_view = std::make_shared<Set>(Set{std::move(points), nullptr});
     paint(*m_view);
-}
-
-void PointDisplayArrays::promoteViewToOverview()
-{
-    m_overview = m_view;
-    m_whiteIntensity = JqAlgorithm::WhiteIntensityOf(m_overview->points.attributes);
-    if (m_colorMode == JqAlgorithm::ColorByIntensity)
-        rebuildColors();
 }
 
 void PointDisplayArrays::rebuildColors()

@@ -62,10 +62,11 @@ osg::ref_ptr<osg::Group> MakePointBlockRoot();
 /// The centre of the bounds.
 osg::Vec3d DisplayOriginOf(const JqDomain::PointCloudBounds& bounds);
 
-/// What both kinds of cloud hand to a view as arrays: an overview of the whole, and the latest
-/// answer for a view. Views tell arrays apart by their address, so a change makes new ones.
+/// What both kinds of cloud hand to a view as arrays: an overview, and perhaps finer points of the
+/// whole for a view. Views tell arrays apart by their address, so a change makes new ones.
 class PointDisplayArrays {
 public:
+    explicit PointDisplayArrays(int colorMode = JqAlgorithm::TrueColor) : m_colorMode(colorMode) {}
     virtual ~PointDisplayArrays() = default;
 
     const JqDomain::PointCloudBounds& bounds() const { return m_bounds; }
@@ -88,10 +89,9 @@ public:
 protected:
     /// Empties the arrays.
     void describeCloud(const JqDomain::PointCloudBounds& bounds, bool hasRgb);
+    /// These are the view's points, too, and decide which intensity is white.
+    void setOverview(DisplayPoints points);
     void setViewPoints(DisplayPoints points);
-    /// The overview also decides which intensity is white.
-    void promoteViewToOverview();
-    void showOverviewAsView() { m_view = m_overview; }
     virtual void rebuildColors();
 
 private:
@@ -105,7 +105,7 @@ private:
     JqDomain::PointCloudBounds m_bounds;
     bool m_hasRgb = false;
     std::uint16_t m_whiteIntensity = UINT16_MAX;
-    int m_colorMode = JqAlgorithm::TrueColor;
+    int m_colorMode;
     std::shared_ptr<Set> m_overview = std::make_shared<Set>();
     std::shared_ptr<Set> m_view = m_overview;
 };

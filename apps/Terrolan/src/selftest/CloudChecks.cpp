@@ -2,10 +2,12 @@
 
 #include "planar/OsgPlanarWidget.h"
 #include "pointcloud/LasSources.h"
+#include "pointcloud/PointCloudPackageWorkflow.h"
 #include "projected/Projected3DWidget.h"
 #include "workbench/Controllers.h"
 
 #include <QCoreApplication>
+#include <QFile>
 
 namespace Terrolan {
 
@@ -31,17 +33,19 @@ osg::Matrixd ViewProjectionOf(const ViewArea& views, ViewKind view)
 
 } // namespace
 
-bool StartCloudLoad(const SelfTestRun& run, ViewKind view, const QStringList& files)
+void PackCloud(const QString& sample, const QString& package)
 {
-    PointCloudController& clouds = run.controllers.pointClouds;
-    return DeVozIO::IsJlasPath(files.first().toStdString()) ? clouds.loadPackage(files, {}, view)
-                                                            : clouds.loadLasFiles(files, view);
+    if (DeVozIO::IsJlasPath(sample.toStdString()))
+        return Require(QFile::copy(sample, package), "无法复制 JLAS 样例");
+    const auto result = DeVozWorkflow::PointCloudPackageWorkflow::EnsurePackage(
+        {{sample.toStdString()}, package.toStdString()});
+    Require(result.success, result.message);
 }
 
 bool StartCloudLoad(const SelfTestRun& run, ViewKind view)
 {
     run.requireSample();
-    return StartCloudLoad(run, view, run.samples);
+    return run.controllers.pointClouds.load(run.samples, view);
 }
 
 bool WaitForPointCloudLoadIdle(const SelfTestRun& run)

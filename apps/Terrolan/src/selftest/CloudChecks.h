@@ -14,9 +14,9 @@ inline const osg::Vec3d ReferencePlace(525'325, 3'164'690, 4758);
 
 // Loading
 
-/// Hands the files to the loader that the first one's suffix calls for. False when it refuses.
-bool StartCloudLoad(const SelfTestRun& run, ViewKind view, const QStringList& files);
-/// The same for all samples.
+/// Packs a LAS or LAZ file into a .jlas, or copies one.
+void PackCloud(const QString& sample, const QString& package);
+/// Loads all samples. False when that is refused.
 bool StartCloudLoad(const SelfTestRun& run, ViewKind view);
 /// False when a load is still running after ten minutes.
 bool WaitForPointCloudLoadIdle(const SelfTestRun& run);

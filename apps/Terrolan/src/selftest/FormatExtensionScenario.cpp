@@ -5,6 +5,7 @@
 #include "GdalDataset.h"
 #include "GdalSetup.h"
 #include "raster/RasterPackageWorkflow.h"
+#include "selftest/CloudChecks.h"
 #include "terrain/LocalTerrainConversionWorkflow.h"
 #include "workbench/Controllers.h"
 
@@ -101,18 +102,20 @@ void CheckRasterSuffixes(Controllers& controllers, const QDir& folder, const Ras
             "旧栅格后缀仍被接受");
 }
 
-void CheckPointCloudSuffixes(const QString& sample, const QDir& folder)
+void CheckPointCloudSuffixes(const SelfTestRun& run, const QDir& folder)
 {
+    const auto loads = [&](const QString& path) {
+        const auto& clouds = run.controllers.pointClouds.projectedPointClouds();
+        const std::size_t before = clouds.size();
+        return run.controllers.pointClouds.load({path}, ViewKind::Projected) &&
+               WaitForPointCloudLoadIdle(run) && clouds.size() > before;
+    };
     const QString package = folder.filePath("points.JLAS");
-    QString error;
-    PointCloudData built;
-    Require(built.openOrBuildPackage({sample}, package, {}, &error), error);
-    PointCloudData opened;
-    Require(opened.openOrBuildPackage({package}, {}, {}, &error), error);
+    PackCloud(run.firstSample(), package);
+    Require(loads(package), "JLAS 投影三维加载失败");
 
     const QString legacy = folder.filePath("legacy.jqc");
-    Require(QFile::copy(package, legacy) && !opened.openOrBuildPackage({legacy}, {}, {}, nullptr),
-            "旧点云后缀仍被接受");
+    Require(QFile::copy(package, legacy) && !loads(legacy), "旧点云后缀仍被接受");
 }
 
 } // namespace
@@ -123,7 +126,7 @@ void RunFormatExtensionScenario(const SelfTestRun& run)
     Require(folder.isValid() && !run.samples.isEmpty(), "缺少后缀测试目录或 LAS 样例");
     for (const RasterKind& kind : Kinds)
         CheckRasterSuffixes(run.controllers, folder.path(), kind);
-    CheckPointCloudSuffixes(run.firstSample(), folder.path());
+    CheckPointCloudSuffixes(run, folder.path());
 }
 
 } // namespace Terrolan

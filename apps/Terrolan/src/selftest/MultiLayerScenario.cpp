@@ -38,17 +38,15 @@ bool IsRegistered(const SelfTestRun& run, const PointCloudLayer& layer)
 }
 
 /// True once the load has ended, well or not.
-bool LoadJlas(const SelfTestRun& run, const QString& source, const QString& packagePath = {})
+bool Load(const SelfTestRun& run, const QString& path)
 {
-    return run.controllers.pointClouds.loadPackage({source}, packagePath, Projected) &&
-           WaitForPointCloudLoadIdle(run);
+    return run.controllers.pointClouds.load({path}, Projected) && WaitForPointCloudLoadIdle(run);
 }
 
 void AppendSamples(const SelfTestRun& run)
 {
     for (qsizetype i = 0; i < run.samples.size(); ++i) {
-        Require(StartCloudLoad(run, Projected, {run.samples[i]}) && WaitForPointCloudLoadIdle(run),
-                "加载超时或失败");
+        Require(Load(run, run.samples[i]), "加载超时或失败");
         Require(LayerCount(run) == i + 1, "追加点云后已有图层丢失");
         for (const auto& [id, layer] : LayersOf(run))
             if (layer->directData)
@@ -76,12 +74,9 @@ void CheckHidingAndShowing(const SelfTestRun& run, const PointCloudLayer& first,
 
 void CheckRepeatedAndFailedLoad(const SelfTestRun& run)
 {
-    PointCloudController& clouds = run.controllers.pointClouds;
-    Require(clouds.loadProjectedPointCloudLayer({run.firstSample()}, {}) &&
-                WaitForPointCloudLoadIdle(run) && LayerCount(run) == run.samples.size(),
+    Require(Load(run, run.firstSample()) && LayerCount(run) == run.samples.size(),
             "重复加载改变图层数量");
-    Require(!clouds.loadLasFiles({run.firstSample() + ".missing"}, Projected) &&
-                LayerCount(run) == run.samples.size(),
+    Require(!Load(run, run.firstSample() + ".missing") && LayerCount(run) == run.samples.size(),
             "失败加载破坏已有图层");
 }
 
@@ -114,10 +109,12 @@ void AppendPackages(const SelfTestRun& run, const QTemporaryDir& folder)
 {
     const qsizetype before = LayerCount(run);
     const QString names[] = {"regression-%1.JLAS", "regression-%1.jlas"};
-    for (const int k : {0, 1})
-        Require(LoadJlas(run, run.samples[k], folder.filePath(names[k].arg(k))) &&
-                    LayerCount(run) == before + k + 1,
+    for (const int k : {0, 1}) {
+        const QString package = folder.filePath(names[k].arg(k));
+        PackCloud(run.samples[k], package);
+        Require(Load(run, package) && LayerCount(run) == before + k + 1,
                 "LAS 与多个 JLAS 混合追加失败");
+    }
 }
 
 void CheckCorruptPackage(const SelfTestRun& run, const QTemporaryDir& folder)
@@ -126,7 +123,7 @@ void CheckCorruptPackage(const SelfTestRun& run, const QTemporaryDir& folder)
     const QString path = folder.filePath("invalid.jlas");
     Require(JqIO::SaveFile(path, "invalid package") == JqIO::SaveOutcome::Saved,
             "无法创建无效包样例");
-    Require(LoadJlas(run, path) && LayersOf(run) == before, "坏包加载破坏已有图层");
+    Require(Load(run, path) && LayersOf(run) == before, "坏包加载破坏已有图层");
 }
 
 /// A pick finds only what is shown, so the stream first brings the point's block.
@@ -144,8 +141,8 @@ void CheckPackagePick(const SelfTestRun& run, const PointCloudLayer& layer)
 void CheckPlanarHeights(const SelfTestRun& run)
 {
     PointCloudController& clouds = run.controllers.pointClouds;
-    Require(clouds.loadLasFiles({run.firstSample()}, Planar) && WaitForPointCloudLoadIdle(run) &&
-                clouds.planarCloud(),
+    Require(clouds.load({run.firstSample()}, Planar) && WaitForPointCloudLoadIdle(run) &&
+                clouds.planarCloud() && clouds.planarCloud()->directStore,
             "平面捕捉样例加载失败");
     run.show(Planar);
     const PointCloudLayer& layer = *clouds.planarCloud();

@@ -3,6 +3,7 @@
 #include "selftest/Scenarios.h"
 
 #include "pointcloud/PointCloudPackageWorkflow.h"
+#include "selftest/CloudChecks.h"
 #include "selftest/RawPoints.h"
 
 #include <QPainter>
@@ -61,16 +62,6 @@ struct Coverage {
     int empty = 0;
     int emptyAfterDepthCut = 0;
 };
-
-std::string EnsurePackage(const QString& sample)
-{
-    PointCloudPackageBuildRequest request;
-    request.sourceFiles = {sample.toStdString()};
-    request.outputPath = sample.toStdString() + ".jlas";
-    const auto result = PointCloudPackageWorkflow::EnsurePackage(request);
-    Require(result.success, result.message);
-    return request.outputPath;
-}
 
 Answers Ask(const std::string& package, const osg::Matrixd& camera)
 {
@@ -177,7 +168,9 @@ double ShareKept(const SortedPoints& before, const SortedPoints& after)
 
 void RunScreenCoverageRegression(const QString& sample)
 {
-    const std::string package = EnsurePackage(sample);
+    const QString path = sample + ".jlas";
+    PackCloud(sample, path);
+    const std::string package = path.toStdString();
     MetricsFile metrics;
     SortedPoints previous;
     for (int number = 0; number < std::ssize(Stages); ++number) {

@@ -10,9 +10,9 @@ namespace Terrolan {
 
 namespace {
 
-const char* const JobNames[] = {"JLAS 点云加载任务", "DOM 显示金字塔任务", "直接 LAS 加载任务",
-                                "点云剖面查询任务",  "点云合并任务",       "建筑物提取任务",
-                                "倾斜模型加载任务",  "倾斜模型恢复任务",   "KML 加载任务"};
+const char* const JobNames[] = {"点云加载任务",     "DOM 显示金字塔任务", "点云剖面查询任务",
+                                "点云合并任务",     "建筑物提取任务",     "倾斜模型加载任务",
+                                "倾斜模型恢复任务", "KML 加载任务"};
 
 } // namespace
 

@@ -25,9 +25,8 @@ enum class ShutdownStep {
 
 /// The jobs that the log names, in the order in which they are waited for.
 enum class ShutdownJob {
-    JlasLoad,
+    CloudLoad,
     DomPyramid,
-    DirectLasLoad,
     ProfileQuery,
     Merge,
     BuildingExtraction,

@@ -17,8 +17,7 @@ struct ShownCloud : Terrolan::PointDisplayArrays {
         Terrolan::DisplayPoints points;
         for (std::uint64_t i = 0; i < cloud.count; ++i)
             points.add(cloud.Point(i), displayOrigin());
-        setViewPoints(std::move(points));
-        promoteViewToOverview();
+        setOverview(std::move(points));
     }
 };
 

@@ -1,8 +1,11 @@
 #include "../WorkbenchTest.h"
 #include "../planar/PlanarPictures.h"
 #include "ModalAnswers.h"
+#include "PackedCloud.h"
 #include "layers/LayerIds.h"
 #include "planar/OsgPlanarWidget.h"
+#include "pointcloud/JlasReader.h"
+#include "pointcloud/PointCloudPackageWorkflow.h"
 #include "pointcloud/TestCloud.h"
 #include "projected/Projected3DWidget.h"
 #include "workbench/Controllers.h"
@@ -42,8 +45,9 @@ protected:
     QString writePackage(const QString& name) const
     {
         const QString path = home.path() + "/" + name;
-        EXPECT_TRUE(
-            PointCloudData().openOrBuildPackage({writeLas("source.las")}, path, {}, nullptr));
+        EXPECT_TRUE(DeVozWorkflow::PointCloudPackageWorkflow::EnsurePackage(
+                        {{writeLas("source.las").toStdString()}, path.toStdString()})
+                        .success);
         return path;
     }
 
@@ -244,13 +248,42 @@ TEST_F(PointCloudLayers, AFileThatHasChangedIsReadAgainAndKeepsItsPlace)
     EXPECT_GT(pixels(Projected, Qt::green), 20'000);
 }
 
+TEST_F(PointCloudLayers, APackageIsReadAgainOnlyIfItHasGaps)
+{
+    const QString las = home.path("site.las");
+    WriteCloud(las.toStdString(), {.count = 160'000});
+    const QString package = PackCloud(las);
+    const QByteArray sound = ReadBytes(package);
+    QByteArray damaged = sound;
+    for (const auto& block : DeVozIO::ReadJlasPackage(package.toStdString()).index)
+        if (block.level == 0)
+            std::fill_n(damaged.begin() + block.blockOffset, block.compressedSize, '\0');
+    // As on a network drive that fails for a while: the file's time stays.
+    const auto loadAs = [&, time = QFileInfo(package).lastModified()](const QByteArray& bytes) {
+        QFile file(package);
+        EXPECT_TRUE(file.open(QFile::ReadWrite) && file.write(bytes) == bytes.size() &&
+                    file.flush() && file.setFileTime(time, QFile::FileModificationTime));
+        file.close();
+        load(Planar, {package});
+        return clouds().planarCloud();
+    };
+    EXPECT_FALSE(loadAs(damaged)->blockStream->lastError().isEmpty());
+    EXPECT_THAT(log(), HasSubstr("显示不完整"));
+
+    const PointCloudLayer* whole = loadAs(sound);
+    EXPECT_EQ(whole->blockStream->lastError(), "");
+    context().layers.setLayerVisible(whole->id, false);
+    EXPECT_EQ(loadAs(sound), whole);
+    EXPECT_TRUE(whole->visible);
+}
+
 TEST_F(PointCloudLayers, ALoadBlocksTheWindowAndEndsWithIt)
 {
     const QString las = writeLas("a.las");
-    EXPECT_FALSE(clouds().loadLasFiles({las + "x"}, Planar));
+    EXPECT_FALSE(clouds().load({las + "x"}, Planar));
     EXPECT_THAT(log(), HasSubstr("点云加载失败：文件不存在"));
 
-    ASSERT_TRUE(clouds().loadPackage({las}, home.path() + "/a.jlas", Planar));
+    ASSERT_TRUE(clouds().load({las}, Planar));
     auto* dialog = context().window.findChild<QProgressDialog*>();
     dialog->show(); // as after a moment
     QKeyEvent escape(QEvent::KeyPress, Qt::Key_Escape, {});
@@ -261,7 +294,7 @@ TEST_F(PointCloudLayers, ALoadBlocksTheWindowAndEndsWithIt)
     QComboBox& colours = context().commands.colorModeBox();
     QTest::keyClick(&colours, Qt::Key_Down);
     EXPECT_EQ(colours.currentIndex(), 0);
-    EXPECT_FALSE(clouds().loadLasFiles({las}, Planar));
+    EXPECT_FALSE(clouds().load({las}, Planar));
     EXPECT_THAT(log(), HasSubstr("已有点云正在后台加载，请稍候。"));
 
     context().shutdown.shutdownScene();
@@ -275,15 +308,11 @@ TEST_F(PointCloudLayers, ALoadCanBeCancelled)
     load(Planar, {writeLas("a.las")});
     const QString big = home.path() + "/big.laz";
     WriteCloud(big.toStdString(), {.count = 2'000'000});
-    for (const bool packing : {false, true}) {
-        ASSERT_TRUE(packing ? clouds().loadPackage({big}, big + ".jlas", Planar)
-                            : clouds().loadLasFiles({big}, Planar));
-        press(*context().window.findChild<QProgressDialog*>(), "取消");
-        ASSERT_TRUE(waitUntil([&] { return !clouds().isLoading(); }));
-        EXPECT_EQ(status(), "点云加载已取消，已有图层已保留。");
-        EXPECT_TRUE(clouds().planarCloud()->sourcePath().endsWith("a.las"));
-        EXPECT_FALSE(QFile::exists(big + ".jlas"));
-    }
+    ASSERT_TRUE(clouds().load({big}, Planar));
+    press(*context().window.findChild<QProgressDialog*>(), "取消");
+    ASSERT_TRUE(waitUntil([&] { return !clouds().isLoading(); }));
+    EXPECT_EQ(status(), "点云加载已取消，已有图层已保留。");
+    EXPECT_TRUE(clouds().planarCloud()->sourcePath().endsWith("a.las"));
 }
 
 } // namespace

@@ -101,11 +101,10 @@ TEST_F(PointCloudDisplay, ADenseTileIsShownInParts)
 {
     constexpr std::uint64_t count = 700'000;
     WriteCloud(las, {.count = count, .width = 90, .shuffled = true});
-    PointCloudData data;
     ASSERT_TRUE(DeVozWorkflow::PointCloudPackageWorkflow::EnsurePackage(
                     {{las}, package.toStdString(), {}, 2 * count})
                     .success);
-    ASSERT_TRUE(data.openOrBuildPackage({package}, {}, {}, nullptr));
+    const PointCloudData data(package);
     ASSERT_EQ(data.info().finestTiles.size(), 1u);
     JqcBlockStream stream(data.info(), UINT16_MAX, data.rootPoints());
     look(stream, 2000);
@@ -135,10 +134,10 @@ TEST_F(PointCloudDisplay, ACancelledStreamResumesAndAFailedBlockIsNotTriedAgain)
     EXPECT_EQ(stream.queryCount(), queries);
 }
 
-TEST_F(PointCloudDisplay, APackageGivesAnOverviewAndViews)
+TEST_F(PointCloudDisplay, APackageGivesAnOverviewAndAWholeView)
 {
-    PointCloudData data;
-    ASSERT_TRUE(data.openOrBuildPackage({las.c_str()}, package, {}, nullptr));
+    pack();
+    PointCloudData data(package);
     EXPECT_EQ(data.displayedPointCount(), 40'000u);
     const auto& first = data.rootPoints().at(0);
     EXPECT_LT((osg::Vec3d(data.overviewPositions()->at(0)) + data.displayOrigin() -
@@ -146,14 +145,16 @@ TEST_F(PointCloudDisplay, APackageGivesAnOverviewAndViews)
                   .length(),
               1e-4);
 
-    const osg::ref_ptr view = data.queryView(Middle);
-    EXPECT_EQ(view->size(), countIn(Middle));
-    EXPECT_EQ(data.queryView({Middle.minX + 0.4, Middle.maxX, Middle.minY, Middle.maxY}), view);
-    EXPECT_EQ(data.queryView({0, 1, 0, 1}), data.overviewPositions());
+    data.loadWholeView();
+    EXPECT_EQ(data.viewPositions()->size(), Cloud.count);
+}
 
-    PointCloudVisibleSnapshot foreign = BuildVisibleSnapshot(request(Middle));
-    foreign.packagePath = folder.path() + "/a.jlas";
-    EXPECT_FALSE(data.applySnapshot(foreign));
+TEST_F(PointCloudDisplay, BothKindsOfCloudCanBeCancelledWhileTheyAreMade)
+{
+    pack();
+    const auto stop = [] { return true; };
+    EXPECT_THROW(PointCloudData(package, 0, {}, stop), std::runtime_error);
+    EXPECT_THROW(DirectLasPointCloudData(*store(), 0, {}, stop), std::runtime_error);
 }
 
 TEST_F(PointCloudDisplay, TheFocusGetsAllItsPointsAndNoneTwice)
@@ -219,16 +220,7 @@ TEST_F(PointCloudDisplay, OnlyTheInteractiveControllerAnswersWhileRequestsKeepCo
 
 TEST_F(PointCloudDisplay, ResidentBlocksHoldEveryPointInAnOrderThatThinsEvenly)
 {
-    DirectLasPointCloudData data;
-    QString error;
-    EXPECT_FALSE(data.loadOverview(&error));
-    EXPECT_EQ(error, "直接点云索引尚未建立。");
-    data.setStore(store());
-    ASSERT_TRUE(data.loadOverview(nullptr));
-    EXPECT_FALSE(data.buildResidentDisplay({}, &error, [] { return true; }));
-    EXPECT_EQ(data.residentRoot(), nullptr);
-
-    ASSERT_TRUE(data.buildResidentDisplay({}, nullptr));
+    const DirectLasPointCloudData data(*store());
     std::size_t total = 0;
     for (unsigned i = 0; i < data.residentRoot()->getNumChildren(); ++i) {
         osg::Drawable& block = *data.residentRoot()->getChild(i)->asGeode()->getDrawable(0);
@@ -244,9 +236,7 @@ TEST_F(PointCloudDisplay, ResidentBlocksHoldEveryPointInAnOrderThatThinsEvenly)
 
 TEST_F(PointCloudDisplay, AResidentBlockDrawsAsManyPointsInANarrowViewAsInAWideOne)
 {
-    DirectLasPointCloudData data;
-    data.setStore(store());
-    ASSERT_TRUE(data.buildResidentDisplay({}, nullptr));
+    const DirectLasPointCloudData data(*store());
     osg::Geometry& block =
         *data.residentRoot()->getChild(0)->asGeode()->getDrawable(0)->asGeometry();
     // From so far that a sphere around the block is 20 pixels across.

@@ -64,7 +64,6 @@ TEST_F(LayerScenariosTest, BadSamplesFailWithTheirCheck)
         {"none", {}, "至少需要两个点云样例"},
         {"missing", {good, folder.path("missing.las")}, "加载超时或失败"},
         {"the same twice", {good, good}, "追加点云后已有图层丢失"},
-        // The planar view's refusal is a message box, which nobody is there to close.
         {"package first", {PackCloud(cloud("c.las")), good}, "平面捕捉样例加载失败"},
     };
     for (const auto& [what, samples, report] : cases) {

@@ -26,7 +26,7 @@ TEST_F(ShellTest, NoViewIsReleasedWhileAJobRuns)
 
     Shutdown& shutdown = context().shutdown;
     shutdown.addJob(ShutdownJob::Merge, merge);
-    shutdown.addJob(ShutdownJob::JlasLoad, idle);
+    shutdown.addJob(ShutdownJob::CloudLoad, idle);
     std::vector<bool> seen;
     for (const auto step : {ShutdownStep::ReleaseGlobeScene, ShutdownStep::LeaveTools})
         shutdown.addStep(step, [&] {
@@ -38,7 +38,7 @@ TEST_F(ShellTest, NoViewIsReleasedWhileAJobRuns)
 
     EXPECT_THAT(seen, testing::ElementsAre(false, true));
     EXPECT_THAT(log(), ContainsRegex("等待点云合并任务结束。.*正在关闭场景：完成。$"));
-    EXPECT_THAT(log(), Not(HasSubstr("JLAS")));
+    EXPECT_THAT(log(), Not(HasSubstr("点云加载任务")));
 }
 
 TEST_F(WorkbenchTest, EachViewDrawsAndQuittingLogsOnce)
