@@ -57,11 +57,8 @@ void TakeConstraint(ControlPoint& corrected, const ControlPoint& listed)
 ControlPoint Corrected(const Project& project, const ControlPoint& stored,
                        const ControlPoint& listed)
 {
-    constexpr double Rounding = 0.001; // metres: nobody gives exactly what was computed
-    using JqAlgorithm::Gnss::operator-;
-    const double difference = JqAlgorithm::Gnss::Length(listed.coordinate - stored.coordinate);
     ControlPoint corrected = stored;
-    if (stored.HasKnownPosition() ? !listed.hasComputedPosition : difference > Rounding) {
+    if (!(listed.hasComputedPosition && stored.HasKnownPosition())) {
         corrected.coordinate = listed.coordinate;
         corrected.hasComputedPosition = listed.hasComputedPosition;
     }

@@ -35,26 +35,13 @@ std::vector<ControlPoint> AdjustedCommonPoints(const Project& project,
     return common;
 }
 
-/// The plane part of one group with the height model of another.
-PlaneFitParameters Combined(const PlaneFitParameters& plane, PlaneFitParameters height)
+void ShowFit(const T47CalculationResult& fit, CommonPointFitKind kind,
+             ParameterConversionResult& result)
 {
-    height.CX = plane.CX;
-    height.CY = plane.CY;
-    height.Ra = plane.Ra;
-    height.Km = plane.Km;
-    return height;
-}
-
-void TakeFit(const T47CalculationResult& fit, bool isHeight, ParameterConversionResult& result)
-{
-    PlaneFitParameters& forward = result.settings.forward;
-    if (isHeight) {
-        forward = Combined(forward, fit.parameters.forward);
-        result.heightFitted = result.settings.heightFittingConfigured = true;
-    } else {
-        forward = Combined(fit.parameters.forward, forward);
-        result.planeFitted = true;
-    }
+    const bool isHeight = kind == CommonPointFitKind::Height;
+    TakeFit(fit.parameters.forward, kind, result.settings.forward);
+    (isHeight ? result.heightFitted : result.planeFitted) = true;
+    result.settings.heightFittingConfigured |= isHeight;
     result.valid = true;
 
     const NameIndex fitted(fit.residuals, &T47Residual::name);
@@ -85,7 +72,7 @@ std::string FitCommonPointGroup(const Project& project, CommonPointFitKind kind,
     StopIfCanceled(cancel);
     if (!fit.success)
         return fit.message;
-    TakeFit(fit, isHeight, result);
+    ShowFit(fit, kind, result);
     return "有效";
 }
 

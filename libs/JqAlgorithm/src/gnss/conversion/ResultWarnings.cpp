@@ -211,23 +211,16 @@ std::vector<CoordinateRow> ComparableRows(const Project& project, const Adjustme
     return rows;
 }
 
-/// A free network of receivers' own positions lies some metres off.
-std::string DescribeOtherPlane(const AdjustmentResult& result)
+/// X and Y that were held on another plane carry latitudes and longitudes along. A free network of
+/// receivers' own positions lies some metres off.
+std::string DescribeOtherPlane(const Project& project, std::span<const CoordinateRow> rows)
 {
     constexpr double LargestReceiverError = 30; // metres
-    const AdjustmentResult* free = result.freeResult.get();
-    if (result.mode != AdjustmentMode::TwoDimensional || !free || !free->positioned ||
-        !result.positioned)
-        return {};
-    double least = INFINITY;
-    for (std::size_t i = 0; i < result.points.size(); ++i) { // both list the network's points
-        const auto &now = result.points[i].geodetic, &before = free->points.at(i).geodetic;
-        least = std::min(least, LevelDistance(now, before));
-    }
-    if (!(least > LargestReceiverError))
+    const Comparison place = CompareWithKnown(project, rows)[0];
+    if (!LacksParameters(project, place) || place.largest < LargestReceiverError)
         return {};
     return "经纬度由 X、Y 按“坐标系统”换算，与观测的位置相差 " +
-           JqShared::FormatFixedNumber(least, 0) +
+           JqShared::FormatFixedNumber(place.largest, 0) +
            " m：X、Y 不在本工程的投影面上（投影面高程不同、地方坐标系等）时，经纬度会因此偏差";
 }
 
@@ -298,8 +291,10 @@ std::string FindApproximateFit(const Project& project)
 
 std::vector<std::string> FindResultWarnings(const Project& project, const AdjustmentResult& result)
 {
-    auto warnings = FindCoordinateWarnings(project, ComparableRows(project, result));
-    warnings.push_back(DescribeOtherPlane(result));
+    const auto rows = ComparableRows(project, result);
+    auto warnings = FindCoordinateWarnings(project, rows);
+    if (result.mode == AdjustmentMode::TwoDimensional)
+        warnings.push_back(DescribeOtherPlane(project, rows));
     if (result.rawQuality)
         warnings.push_back(DescribeAntennaSlips(project, result.rawQuality->checks));
     std::erase(warnings, "");
