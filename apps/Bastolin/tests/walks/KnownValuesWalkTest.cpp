@@ -280,11 +280,13 @@ private:
         if (!isListed)
             for (const auto& name : Known | std::views::take(points))
                 add(name, true, true);
-        if (ground.grid == SurveyedGround::Grid::Local || day / 24 % 2)
-            fit();
+        const bool isFitted = (ground.grid == SurveyedGround::Grid::Local || day / 24 % 2) && fit();
         for (const char* command : {"gnssPlanarRigidAdjustment", "gnssSpatialRigidAdjustment",
                                     "gnssFreeAdjustment", "gnssPlanarRigidAdjustment"})
             tryAdjustment(command);
+        const auto& planar =
+            desk->controller.Result(JqDomain::Gnss::AdjustmentMode::TwoDimensional);
+        EXPECT_EQ(planar.heightConstrained, isFitted && !isListed) << "by typed heights";
         adjust("gnssWeightedAdjustment"); // refused where few points don't tell how good they are
         EXPECT_EQ(doubts.toStdString(), "");
     }
