@@ -179,11 +179,13 @@ private:
     /// All that the program has been told.
     bool isTrue() const
     {
+        const bool isNational = ground.grid != SurveyedGround::Grid::Local;
+        const bool knowsPlace = isPlaced() || (isNational && count(&Told::plane) > 0);
         return ground.antennaSlips.empty() &&
                std::ranges::none_of(told | std::views::values,
-                                    [this](const Told& point) {
+                                    [&](const Told& point) {
                                         return point.mistyped ||
-                                               (point.place == Told::Roughly && isPlaced());
+                                               (point.place == Told::Roughly && knowsPlace);
                                     }) &&
                std::ranges::none_of(told, [this](const auto& point) {
                    return point.second.height && ground.isBump(point.first);
