@@ -11,6 +11,7 @@
 
 #include <Eigen/QR>
 
+#include <map>
 #include <set>
 
 namespace JqAlgorithm::Gnss {
@@ -293,16 +294,18 @@ std::vector<CommonPointRow> PresentCommonPoints(const Project& project)
     const auto isTyped = [](const CommonPointRow& row) { return row[OwnSwitches].empty(); };
     if (std::ranges::all_of(stored, isTyped))
         return stored;
+    std::map<std::string_view, const CommonPointRow*> byName;
+    for (const CommonPointRow& row : stored)
+        byName.emplace(JqShared::Trimmed(row[Name]), &row);
     std::vector<CommonPointRow> rows;
     for (CommonPointRow& now : CommonPointsFromControlPoints(project).rows) {
-        const auto row = std::ranges::find(
-            stored, now[Name], [](const auto& each) { return JqShared::Trimmed(each[Name]); });
-        const bool isStored = row != stored.end();
-        if (isStored && isTyped(*row))
+        const auto entry = byName.find(now[Name]);
+        const CommonPointRow& before = entry == byName.end() ? now : *entry->second;
+        if (isTyped(before))
             continue;
-        if (isStored && (*row)[OwnSwitches] == now[OwnSwitches]) {
-            now[InPlaneFit] = (*row)[InPlaneFit];
-            now[InHeightFit] = now[Height].empty() ? "0" : (*row)[InHeightFit];
+        if (before[OwnSwitches] == now[OwnSwitches]) {
+            now[InPlaneFit] = before[InPlaneFit];
+            now[InHeightFit] = now[Height].empty() ? "0" : before[InHeightFit];
         }
         rows.push_back(std::move(now));
     }
@@ -312,8 +315,9 @@ std::vector<CommonPointRow> PresentCommonPoints(const Project& project)
 
 void RecogniseCommonPoints(Project& project)
 {
+    const auto present = CommonPointsFromControlPoints(project).rows;
     for (CommonPointRow& row : project.coordinateParameterRows) {
-        for (const CommonPointRow& now : CommonPointsFromControlPoints(project).rows) {
+        for (const CommonPointRow& now : present) {
             if (std::equal(&now[North], &now[Height], &row[North]) && now[Name] == row[Name])
                 row[OwnSwitches] = now[OwnSwitches];
         }
