@@ -1,7 +1,6 @@
 #include "editors/ResultPointGroup.h"
 
 #include "editors/EditorTexts.h"
-#include "gnss/adjustment/PlaneCoordinates.h"
 #include "tables/CoordinateTexts.h"
 
 namespace DuVazuVa {
@@ -20,7 +19,7 @@ bool AddResultPointGroup(PropertyTree& tree, const AdjustmentResult& result, con
         tree.addValue(group, label, known ? text : NoValueText);
     };
     const auto [latitude, longitude, height] = GeodeticTexts(point->geodetic, 3);
-    const bool heights = JqAlgorithm::Gnss::HasUsableHeights(result);
+    const bool heights = result.heightConstrained;
     add("纬度 B", result.positioned, latitude);
     add("经度 L", result.positioned, longitude);
     add("大地高 h (m)", result.positioned && heights, height);

@@ -1,7 +1,6 @@
 #include "results/GnssPointPage.h"
 
 #include "forms/Layouts.h"
-#include "gnss/adjustment/PlaneCoordinates.h"
 #include "tables/AngleDisplay.h"
 #include "tables/CoordinateTexts.h"
 #include "tables/TableSelection.h"
@@ -21,7 +20,7 @@ namespace {
 std::vector<TableRow> MakePointRows(const AdjustmentResult& result)
 {
     const bool placed = result.positioned;
-    const bool knowsHeights = JqAlgorithm::Gnss::HasUsableHeights(result);
+    const bool knowsHeights = result.heightConstrained;
     const bool hasHeights = placed && knowsHeights;
     const bool ellipsoidal = placed && !HasTargetConversion(result.coordinateSystem);
     std::vector<TableRow> rows;
@@ -102,11 +101,11 @@ void GnssPointPage::showTitle(const AdjustmentResult* result)
                            plane.projectionHeight == own.projectionHeight;
         parts << "平面坐标：中央子午线 " + FormatDms(plane.centralMeridian, 3) + "，投影面高 " +
                      FormatNumberText(plane.projectionHeight) + " m" +
-                     (JqAlgorithm::Gnss::HasFourParameters(plane) ? "，已应用四参数" : "") +
+                     (HasFourParameters(plane) ? "，已应用四参数" : "") +
                      (isOwn ? "" : "（标准三度带；工程坐标系的坐标见“站点”）");
     }
-    if (!JqAlgorithm::Gnss::HasUsableHeights(*result))
-        parts << JqAlgorithm::Gnss::UnusableHeightsNote;
+    if (!result->heightConstrained)
+        parts << UnusableHeightsNote;
     m_title->setText(parts.join("；"));
 }
 

@@ -1,7 +1,7 @@
 #include "results/GnssStationPage.h"
 
 #include "forms/Layouts.h"
-#include "gnss/adjustment/HoldingControls.h"
+#include "gnss/HoldingControls.h"
 #include "tables/AngleDisplay.h"
 #include "tables/ControlPointTexts.h"
 #include "tables/CoordinateTexts.h"

@@ -422,7 +422,7 @@ private:
             if (point.hasHeight)
                 expectNear("点位成果 高程 " + point.name, point.plane[2], local(point.name)[2],
                            heightLimit);
-            if (HasUsableHeights(result) && result.positioned)
+            if (result.heightConstrained && result.positioned)
                 expectNear("点位成果 大地高 " + point.name, point.geodetic[2], truth[2],
                            heightLimit);
             if (!isPlanar && HasKnownPosition(project()))

@@ -9,7 +9,6 @@
 #include "gnss/LocalFrame.h"
 #include "gnss/ObservedNetwork.h"
 #include "gnss/SimulatedNetwork.h"
-#include "gnss/adjustment/PlaneCoordinates.h"
 #include "gnss/quality/ResultComparisons.h"
 #include "tables/LocalTableFileRepository.h"
 

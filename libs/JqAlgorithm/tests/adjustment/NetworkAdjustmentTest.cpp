@@ -1,5 +1,5 @@
 #include "NetworkFixtures.h"
-#include "gnss/adjustment/AdjustmentInput.h"
+#include "gnss/quality/AdjustmentInput.h"
 #include "gnss/quality/CoordinateListings.h"
 #include "gnss/screening/ControlResiduals.h"
 

@@ -113,15 +113,26 @@ GaussProjectionSettings NormalizeConversionModel(GaussProjectionSettings setting
     return settings;
 }
 
-bool HasTargetConversion(const GaussProjectionSettings& settings)
+bool HasFourParameters(const GaussProjectionSettings& settings)
 {
-    if (settings.hasHeightAnomaly || settings.modelCode == ConversionModel::FourParameter)
+    const auto& fit = settings.forward;
+    return fit.CX != 0 || fit.CY != 0 || fit.Ra != 0 || fit.Km != 1;
+}
+
+bool HasHeightFitting(const GaussProjectionSettings& settings)
+{
+    if (settings.modelCode == ConversionModel::FourParameter)
         return true;
     if (settings.modelCode != ConversionModel::Combined)
         return false;
     const auto& fit = settings.forward;
     return settings.heightFittingConfigured || fit.a != 0 || fit.b != 0 || fit.c != 0 ||
            fit.d != 0 || fit.e != 0 || fit.f != 0;
+}
+
+bool HasTargetConversion(const GaussProjectionSettings& settings)
+{
+    return settings.hasHeightAnomaly || HasHeightFitting(settings);
 }
 
 std::string ValidateEllipsoid(const EllipsoidParameters& ellipsoid)

@@ -121,6 +121,12 @@ GaussProjectionSettings MakeGaussProjectionSettings(double centralMeridian,
 /// The same conversion in the combined form: groups that the model ignored become neutral.
 GaussProjectionSettings NormalizeConversionModel(GaussProjectionSettings settings);
 
+/// Whether the settings turn, shift or scale the plane.
+bool HasFourParameters(const GaussProjectionSettings& settings);
+
+/// Whether the settings hold a height fit; a constant anomaly is none.
+bool HasHeightFitting(const GaussProjectionSettings& settings);
+
 /// Whether the settings turn ellipsoidal heights into target heights.
 bool HasTargetConversion(const GaussProjectionSettings& settings);
 

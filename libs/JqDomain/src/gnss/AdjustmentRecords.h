@@ -118,13 +118,19 @@ struct TauTest {
     std::string note; // why it was not tested
 };
 
+/// Stands where heights are left out because none was constrained.
+inline constexpr char UnusableHeightsNote[] = "未约束高程，成果的高程不可使用";
+
 /// One network adjustment. Read-only once made, except for the stamp in `revision`.
 struct [[nodiscard]] AdjustmentResult {
     bool valid = false;
     bool canceled = false;
-    bool positioned = false;        // the coordinates are geocentric, not merely relative
-    bool heightConstrained = false; // by a control point, or by the datum of a free network
-    bool liesAsFree = false;        // no known position holds it: it lies as the free network does
+    bool positioned = false; // the coordinates are geocentric, not merely relative
+    /// By a control point, or by the datum of a free network. Otherwise the network takes up a
+    /// scale difference by rising or sinking, easily by a hundred metres: only its plane
+    /// coordinates are good.
+    bool heightConstrained = false;
+    bool liesAsFree = false; // no known position holds it: it lies as the free network does
     AdjustmentMode mode = AdjustmentMode::Free;
     std::uint64_t revision = 0;
     std::string datumText;

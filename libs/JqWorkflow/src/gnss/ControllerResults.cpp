@@ -1,6 +1,5 @@
 // Computing results, taking them over, and telling whether they are current.
 #include "gnss/GnssProjectController.h"
-#include "gnss/adjustment/PlaneCoordinates.h"
 #include "gnss/conversion/ComputedTargets.h"
 #include "gnss/conversion/ParameterConversion.h"
 #include "gnss/conversion/ProjectionPlanes.h"
@@ -58,8 +57,8 @@ const AdjustmentResult* GnssProjectController::LastAccepted(Wanted wanted) const
     std::uint64_t lastStamp = 0;
     for (std::size_t mode = 0; mode < ModeCount; ++mode) {
         const AdjustmentResult& result = m_results.adjustments->results[mode];
-        const bool isSpatial = result.mode != AdjustmentMode::TwoDimensional &&
-                               JqAlgorithm::Gnss::HasUsableHeights(result);
+        const bool isSpatial =
+            result.mode != AdjustmentMode::TwoDimensional && result.heightConstrained;
         if (m_results.stamps[mode] > lastStamp && (wanted == Wanted::Any || isSpatial)) {
             last = &result;
             lastStamp = m_results.stamps[mode];

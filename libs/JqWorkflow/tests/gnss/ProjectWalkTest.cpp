@@ -4,7 +4,6 @@
 #include "gnss/AntennaAssignment.h"
 #include "gnss/BaselineBatch.h"
 #include "gnss/ScriptedCacheWorker.h"
-#include "gnss/adjustment/PlaneCoordinates.h"
 #include "gnss/baselines/TaskParticipation.h"
 
 #include <QDir>

@@ -1,10 +1,9 @@
 #include "gnss/adjustment/NetworkAdjustment.h"
 
 #include "ErrorText.h"
-#include "gnss/adjustment/AdjustmentInput.h"
 #include "gnss/adjustment/AdjustmentPrecision.h"
-#include "gnss/adjustment/PlaneCoordinates.h"
 #include "gnss/adjustment/ResidualTests.h"
+#include "gnss/quality/AdjustmentInput.h"
 #include "gnss/quality/CoordinateListings.h"
 #include "gnss/quality/QualityStandards.h"
 #include "gnss/quality/RawObservationChecks.h"

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "gnss/AdjustmentProgress.h"
 #include "gnss/AdjustmentRecords.h"
-#include "gnss/adjustment/AdjustmentProgress.h"
-#include "gnss/adjustment/NetworkInput.h"
+#include "gnss/NetworkInput.h"
 
 namespace JqAlgorithm::Gnss {
 

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "gnss/AdjustmentRecords.h"
+#include "gnss/NetworkInput.h"
 #include "gnss/ObservedNetwork.h"
-#include "gnss/adjustment/NetworkInput.h"
 #include "gnss/adjustment/PointLeastSquares.h"
 #include "gnss/quality/ObservationSessions.h"
 

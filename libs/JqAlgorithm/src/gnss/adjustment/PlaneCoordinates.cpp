@@ -1,8 +1,8 @@
 #include "gnss/adjustment/PlaneCoordinates.h"
 
 #include "coordinates/TargetPlaneTransform.h"
+#include "gnss/AdjustmentProgress.h"
 #include "gnss/LocalFrame.h"
-#include "gnss/adjustment/AdjustmentProgress.h"
 #include "gnss/quality/CoordinateListings.h"
 
 namespace JqAlgorithm::Gnss {
@@ -71,23 +71,6 @@ GaussProjectionSettings WithoutFits(GaussProjectionSettings settings)
 
 } // namespace
 
-bool HasFourParameters(const GaussProjectionSettings& settings)
-{
-    const auto& fit = settings.forward;
-    return fit.CX != 0 || fit.CY != 0 || fit.Ra != 0 || fit.Km != 1;
-}
-
-bool HasHeightFitting(GaussProjectionSettings settings)
-{
-    settings.hasHeightAnomaly = false;
-    return HasTargetConversion(settings);
-}
-
-bool HasUsableHeights(const AdjustmentResult& result)
-{
-    return result.mode == AdjustmentMode::Free || result.heightConstrained;
-}
-
 void AttachPlaneCoordinates(const NetworkInput& input, AdjustmentResult& result,
                             const CancelCallback& cancel)
 {
@@ -100,7 +83,7 @@ void AttachPlaneCoordinates(const NetworkInput& input, AdjustmentResult& result,
 
     const OptionalTransform toShownPlane(samePlane ? shown : WithoutFits(shown));
     const OptionalTransform toOwnPlane(own);
-    const bool convertsHeights = HasTargetConversion(own) && HasUsableHeights(result);
+    const bool convertsHeights = HasTargetConversion(own) && result.heightConstrained;
     for (AdjustedPoint& point : result.points) {
         const auto plane = result.positioned ? toShownPlane(point.xyz) : std::nullopt;
         point.hasPlane = plane.has_value();

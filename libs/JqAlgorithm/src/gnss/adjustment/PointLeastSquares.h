@@ -1,7 +1,7 @@
 #pragma once
 
+#include "gnss/AdjustmentProgress.h"
 #include "gnss/Matrix3.h"
-#include "gnss/adjustment/AdjustmentProgress.h"
 
 #include <memory>
 #include <vector>

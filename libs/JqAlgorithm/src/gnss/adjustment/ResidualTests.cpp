@@ -1,8 +1,8 @@
 #include "gnss/adjustment/ResidualTests.h"
 
 #include "Errors.h"
+#include "gnss/AdjustmentProgress.h"
 #include "gnss/Matrix3.h"
-#include "gnss/adjustment/AdjustmentProgress.h"
 #include "gnss/adjustment/Distributions.h"
 
 #include <algorithm>

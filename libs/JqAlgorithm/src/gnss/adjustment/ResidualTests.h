@@ -1,7 +1,7 @@
 #pragma once
 
 #include "gnss/AdjustmentRecords.h"
-#include "gnss/adjustment/NetworkInput.h"
+#include "gnss/NetworkInput.h"
 #include "jobs/Progress.h"
 
 // The statistical tests of an adjustment. Each reads the residuals of a result and writes its

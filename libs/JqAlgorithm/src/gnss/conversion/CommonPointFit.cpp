@@ -4,8 +4,8 @@
 #include "coordinates/CoordinateCells.h"
 #include "coordinates/LegacyT47ParameterAlgorithm.h"
 #include "coordinates/TargetPlaneTransform.h"
+#include "gnss/AdjustmentProgress.h"
 #include "gnss/LocalFrame.h"
-#include "gnss/adjustment/AdjustmentProgress.h"
 #include "text/NumberText.h"
 #include "text/TextColumns.h"
 

@@ -2,8 +2,7 @@
 
 #include "ErrorText.h"
 #include "coordinates/SingleConversionModel.h"
-#include "gnss/adjustment/AdjustmentProgress.h"
-#include "gnss/adjustment/PlaneCoordinates.h"
+#include "gnss/AdjustmentProgress.h"
 #include "text/AngleText.h"
 
 namespace JqAlgorithm::Gnss {

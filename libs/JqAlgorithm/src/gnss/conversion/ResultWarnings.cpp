@@ -4,7 +4,6 @@
 #include "FindRecord.h"
 #include "gnss/LocalFrame.h"
 #include "gnss/ObservedNetwork.h"
-#include "gnss/adjustment/PlaneCoordinates.h"
 #include "gnss/conversion/FitChecks.h"
 #include "gnss/quality/CoordinateListings.h"
 #include "text/NameList.h"

@@ -1,10 +1,9 @@
 #include "gnss/quality/CoordinateListings.h"
 
 #include "coordinates/TargetPlaneTransform.h"
+#include "gnss/AdjustmentProgress.h"
 #include "gnss/LocalFrame.h"
 #include "gnss/ObservedNetwork.h"
-#include "gnss/adjustment/AdjustmentProgress.h"
-#include "gnss/adjustment/PlaneCoordinates.h"
 #include "text/NumberText.h"
 
 #include <algorithm>
@@ -261,7 +260,7 @@ std::vector<CoordinateRow> CoordinateRows(const Project& project, const Adjustme
     const NameIndex adjusted(result ? result->points : none, &AdjustedPoint::name);
     const UnadjustedPoints unadjusted(project, result != nullptr);
     const Placement placement(project);
-    const bool heightsUsable = !result || HasUsableHeights(*result);
+    const bool heightsUsable = !result || result->heightConstrained;
     std::vector<CoordinateRow> rows;
     for (const std::string& name : PointNames(project)) {
         CoordinateRow& row = rows.emplace_back();

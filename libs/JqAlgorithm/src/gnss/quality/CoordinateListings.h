@@ -1,7 +1,7 @@
 #pragma once
 
 #include "gnss/AdjustmentRecords.h"
-#include "gnss/adjustment/NetworkInput.h"
+#include "gnss/NetworkInput.h"
 #include "jobs/Progress.h"
 
 #include <map>

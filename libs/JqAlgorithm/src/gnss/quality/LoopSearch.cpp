@@ -1,6 +1,6 @@
 #include "gnss/quality/LoopSearch.h"
 
-#include "gnss/adjustment/AdjustmentProgress.h"
+#include "gnss/AdjustmentProgress.h"
 
 #include <algorithm>
 #include <span>

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "gnss/NetworkInput.h"
 #include "gnss/QualityStandardRecords.h"
-#include "gnss/adjustment/NetworkInput.h"
 
 #include <array>
 #include <string_view>

@@ -1,6 +1,6 @@
 #include "gnss/quality/RawCheckLimits.h"
 
-#include "gnss/adjustment/AdjustmentProgress.h"
+#include "gnss/AdjustmentProgress.h"
 #include "gnss/quality/QualityChecks.h"
 
 #include <cmath>

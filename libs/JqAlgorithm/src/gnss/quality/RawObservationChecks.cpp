@@ -1,9 +1,9 @@
 #include "gnss/quality/RawObservationChecks.h"
 
 #include "ErrorText.h"
+#include "gnss/AdjustmentProgress.h"
 #include "gnss/Matrix3.h"
-#include "gnss/adjustment/AdjustmentInput.h"
-#include "gnss/adjustment/AdjustmentProgress.h"
+#include "gnss/quality/AdjustmentInput.h"
 #include "gnss/quality/IndependentCycles.h"
 #include "gnss/quality/ObservationSessions.h"
 #include "gnss/quality/QualityChecks.h"

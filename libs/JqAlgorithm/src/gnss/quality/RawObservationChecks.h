@@ -1,7 +1,7 @@
 #pragma once
 
+#include "gnss/NetworkInput.h"
 #include "gnss/QualityCheckRecords.h"
-#include "gnss/adjustment/NetworkInput.h"
 #include "jobs/Progress.h"
 
 #include <memory>

@@ -1,8 +1,8 @@
 #include "gnss/quality/ResultComparisons.h"
 
+#include "gnss/HoldingControls.h"
 #include "gnss/LocalFrame.h"
 #include "gnss/ObservedNetwork.h"
-#include "gnss/adjustment/HoldingControls.h"
 
 namespace JqAlgorithm::Gnss {
 

@@ -1,11 +1,10 @@
 #include "gnss/quality/ResultGrading.h"
 
 #include "ErrorText.h"
+#include "gnss/AdjustmentProgress.h"
 #include "gnss/Matrix3.h"
 #include "gnss/ObservedNetwork.h"
-#include "gnss/adjustment/AdjustmentInput.h"
-#include "gnss/adjustment/AdjustmentProgress.h"
-#include "gnss/adjustment/PlaneCoordinates.h"
+#include "gnss/quality/AdjustmentInput.h"
 #include "gnss/quality/QualityChecks.h"
 #include "gnss/quality/QualityStandards.h"
 #include "gnss/quality/RawObservationChecks.h"
@@ -162,7 +161,7 @@ QualityCheckSet GradeAdjustmentResult(const NetworkInput& input,
         StopIfCanceled(cancel);
         AppendCheckItem(set, std::move(item));
     };
-    const bool heightsUsable = HasUsableHeights(result);
+    const bool heightsUsable = result.heightConstrained;
     for (const AdjustedPoint& point : result.points)
         append(GradePoint(rules, point, isFree, heightsUsable));
     for (const BaselineResidual& baseline : result.baselines) {

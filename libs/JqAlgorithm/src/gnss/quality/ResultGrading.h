@@ -1,7 +1,7 @@
 #pragma once
 
 #include "gnss/AdjustmentRecords.h"
-#include "gnss/adjustment/NetworkInput.h"
+#include "gnss/NetworkInput.h"
 #include "jobs/Progress.h"
 
 // Judges an adjustment by the project's standard and grade. Errors carry the user's message.

@@ -3,9 +3,9 @@
 #include "ErrorText.h"
 #include "OrderStatistics.h"
 #include "coordinates/TargetPlaneTransform.h"
+#include "gnss/HoldingControls.h"
 #include "gnss/LocalFrame.h"
 #include "gnss/ObservedNetwork.h"
-#include "gnss/adjustment/HoldingControls.h"
 #include "gnss/adjustment/PlaneCoordinates.h"
 #include "gnss/adjustment/ResidualTests.h"
 #include "gnss/screening/ControlScreening.h"
@@ -197,7 +197,7 @@ double CompareWithTargets(const NetworkInput& input, AdjustmentResult& result)
 {
     const auto transform = MakeTargetPlaneTransform(input.projection);
     const NameIndex controls(input.controls, &ControlPoint::id);
-    const bool hasHeight = HasTargetConversion(input.projection) && HasUsableHeights(result);
+    const bool hasHeight = HasTargetConversion(input.projection) && result.heightConstrained;
     double largest = 0;
     for (AdjustedPoint& point : result.points) {
         point.plane = ToTriple(transform(ToPoint(point.xyz)));

@@ -1,10 +1,10 @@
 #include "gnss/screening/ControlResiduals.h"
 
 #include "ErrorText.h"
+#include "gnss/HoldingControls.h"
 #include "gnss/LocalFrame.h"
 #include "gnss/ObservedNetwork.h"
-#include "gnss/adjustment/AdjustmentInput.h"
-#include "gnss/adjustment/HoldingControls.h"
+#include "gnss/quality/AdjustmentInput.h"
 #include "gnss/screening/ControlScreening.h"
 #include "gnss/screening/SimilarityModel.h"
 

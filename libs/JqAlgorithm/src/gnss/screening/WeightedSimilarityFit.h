@@ -1,6 +1,6 @@
 #pragma once
 
-#include "gnss/adjustment/AdjustmentProgress.h"
+#include "gnss/AdjustmentProgress.h"
 #include "gnss/screening/SimilarityModel.h"
 
 // Private to this folder: it needs Eigen.

@@ -1,5 +1,4 @@
 #include "FindRecord.h"
-#include "gnss/adjustment/PlaneCoordinates.h"
 #include "gnss/conversion/ResultWarnings.h"
 #include "gnss/report/ResultSections.h"
 #include "text/AngleText.h"
@@ -7,7 +6,6 @@
 namespace JqIO::Gnss {
 
 using namespace JqDomain::Gnss;
-using JqAlgorithm::Gnss::HasUsableHeights;
 
 namespace {
 
@@ -21,13 +19,13 @@ std::string OptionalAngleText(double degrees, bool exists, int degreeWidth)
 /// Stands above every table of coordinates: the client must not take such heights for results.
 std::string HeightWarning(const AdjustmentResult& result)
 {
-    return HasUsableHeights(result) ? "" : ReportWarning(JqAlgorithm::Gnss::UnusableHeightsNote);
+    return result.heightConstrained ? "" : ReportWarning(UnusableHeightsNote);
 }
 
 std::string GeodeticSection(const ReportedResult& part)
 {
     const bool positioned = part.result.positioned;
-    const bool hasHeights = positioned && HasUsableHeights(part.result);
+    const bool hasHeights = positioned && part.result.heightConstrained;
     const std::string prefix = part.IsFree() ? "近似" : "";
     ReportTable table(
         {"点号", prefix + "纬度 B (°′″)", prefix + "经度 L (°′″)", prefix + "大地高 h (m)"});
@@ -47,7 +45,7 @@ std::string GeodeticSection(const ReportedResult& part)
 std::string TargetSection(const ReportedResult& part)
 {
     const auto& plane = part.result.coordinateSystem;
-    const bool hasHeights = part.result.positioned && HasUsableHeights(part.result);
+    const bool hasHeights = part.result.positioned && part.result.heightConstrained;
     const bool normalHeights = JqDomain::HasTargetConversion(plane);
     ReportTable table({"点号", "源大地高 h (m)",
                        plane.northPositive ? "北坐标 X (m)" : "南坐标 X (m)",
@@ -68,10 +66,9 @@ std::string TargetSection(const ReportedResult& part)
     return part.Heading("target-coordinates", "目标坐标成果（" + kind + "）") + "<p>中央子午线：" +
            OptionalAngleText(plane.centralMeridian, plane.configured, 3) + "；投影面高：" +
            OptionalNumberText(plane.projectionHeight, plane.configured) + " m。" +
-           (part.IsPlanar() ? "按坐标系设置计算。"
-            : JqAlgorithm::Gnss::HasFourParameters(plane)
-                ? "平面坐标已按坐标系设置中的四参数转换。"
-                : "按测区中心经度统一选择标准三度带，投影面高为 0 m。") +
+           (part.IsPlanar()            ? "按坐标系设置计算。"
+            : HasFourParameters(plane) ? "平面坐标已按坐标系设置中的四参数转换。"
+                                       : "按测区中心经度统一选择标准三度带，投影面高为 0 m。") +
            (normalHeights ? "高程列显示正常高 H。"
                           : "未配置正常高模型，高程 H 列显示源大地高 h。") +
            "</p>" + HeightWarning(part.result) + table.Html();

@@ -1,7 +1,7 @@
 #include "gnss/report/ProjectChapters.h"
 
+#include "gnss/HoldingControls.h"
 #include "gnss/ObservedNetwork.h"
-#include "gnss/adjustment/HoldingControls.h"
 #include "gnss/report/ReportPicture.h"
 #include "gnss/report/ReportTable.h"
 #include "gnss/report/ReportText.h"

@@ -1,6 +1,5 @@
 #include "Errors.h"
 #include "gnss/NetworkTextFields.h"
-#include "gnss/adjustment/PlaneCoordinates.h"
 #include "gnss/conversion/CommonPointFit.h"
 #include "gnss/conversion/ComputedTargets.h"
 #include "gnss/document/ProcessingDocument.h"
@@ -378,7 +377,7 @@ void ReadCommonPointOrigins(const QJsonObject& document, Project& project)
 void SupplyChoices(Project& project)
 {
     JqAlgorithm::Gnss::RecogniseComputedTargets(project);
-    if (!JqAlgorithm::Gnss::HasHeightFitting(project.projection))
+    if (!HasHeightFitting(project.projection))
         project.projection.forward.Type = HeightFittingType::Plane;
 }
 

@@ -1,6 +1,5 @@
 #include "gnss/flights/DronePhotoStatus.h"
 
-#include "gnss/adjustment/PlaneCoordinates.h"
 #include "gnss/baselines/BaselineTasks.h"
 #include "gnss/baselines/PpkTrajectories.h"
 #include "gnss/baselines/SolutionAcceptance.h"
@@ -109,7 +108,7 @@ void AddCoordinateSettings(Sha256Digest& digest, const Project& project)
                project.sourceEllipsoid.inverseFlattening);
     const auto& fit = plane.forward;
     // A model that is only chosen for the next fit moves no photo.
-    const int heightModel = JqAlgorithm::Gnss::HasHeightFitting(plane) ? fit.Type : 0;
+    const int heightModel = HasHeightFitting(plane) ? fit.Type : 0;
     AddNumbers(digest, fit.CX, fit.CY, fit.Ra, fit.Km, heightModel, fit.a, fit.b, fit.c, fit.d,
                fit.e, fit.f);
     const auto& seven = plane.sevenForward;

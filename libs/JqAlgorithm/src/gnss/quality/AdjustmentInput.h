@@ -1,6 +1,6 @@
 #pragma once
 
-#include "gnss/adjustment/NetworkInput.h"
+#include "gnss/NetworkInput.h"
 #include "jobs/Progress.h"
 
 #include <string>

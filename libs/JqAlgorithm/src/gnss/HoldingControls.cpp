@@ -1,4 +1,4 @@
-#include "gnss/adjustment/HoldingControls.h"
+#include "gnss/HoldingControls.h"
 
 #include "gnss/ObservedNetwork.h"
 #include "text/NameList.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "gnss/AdjustmentRecords.h"
-#include "gnss/adjustment/NetworkInput.h"
+#include "gnss/NetworkInput.h"
 
 namespace JqAlgorithm::Gnss {
 

@@ -1,8 +1,8 @@
-#include "gnss/adjustment/AdjustmentInput.h"
+#include "gnss/quality/AdjustmentInput.h"
 
+#include "gnss/AdjustmentProgress.h"
 #include "gnss/GpsTime.h"
 #include "gnss/LocalFrame.h"
-#include "gnss/adjustment/AdjustmentProgress.h"
 #include "gnss/quality/QualityStandards.h"
 
 #include <initializer_list>
