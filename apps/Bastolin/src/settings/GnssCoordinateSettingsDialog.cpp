@@ -1,6 +1,5 @@
 #include "settings/GnssCoordinateSettingsDialog.h"
 
-#include "coordinates/SingleConversionModel.h"
 #include "files/SiblingPath.h"
 #include "forms/Choosers.h"
 #include "forms/ErrorLabel.h"
@@ -62,8 +61,8 @@ bool HasFitOfOtherPlane(const JqDomain::GaussProjectionSettings& before,
     const auto heightFit = [](const JqDomain::PlaneFitParameters& fit) {
         return std::tuple(fit.Type, fit.a, fit.b, fit.c, fit.d, fit.e, fit.f);
     };
-    const bool keepsFour = fourParameters(now.forward) == fourParameters(before.forward) &&
-                           fourParameters(now.forward) != fourParameters({});
+    const bool keepsFour =
+        fourParameters(now.forward) == fourParameters(before.forward) && HasFourParameters(now);
     const bool keepsHeight = now.heightFittingConfigured && !now.hasHeightAnomaly &&
                              now.forward.Type != 0 &&
                              heightFit(now.forward) == heightFit(before.forward);
@@ -181,7 +180,6 @@ void GnssCoordinateSettingsDialog::connectTabs()
 void GnssCoordinateSettingsDialog::fill(Project project)
 {
     m_project = std::move(project);
-    m_project.projection = JqDomain::NormalizeConversionModel(m_project.projection);
     for (GnssCoordinateTab* tab : m->settingsTabs())
         tab->fill(m_project);
     m->commonPoints->dropFit();
@@ -306,8 +304,7 @@ void GnssCoordinateSettingsDialog::exportT47()
                      "；包含各页组合设置，请使用支持第三版坐标系统扩展的 VeZEVO 加载。";
     if (!JqDomain::HasTargetConversion(project->projection))
         status += "\n此文件不含高程拟合，用它转换后高程仍是大地高。";
-    if (JqDomain::ReduceToSingleModel(project->projection, project->sourceEllipsoid).modelCode ==
-        JqDomain::ConversionModel::Combined)
+    if (JqAlgorithm::Gnss::MakeT47Settings(*project).model == JqDomain::ConversionModel::Combined)
         status +=
             "\n此文件既有七参数或椭球变换，又有平面转换或高程改正，只有 Bastolin 能用。其他程序要用时，请在 Pelorin 里用控制点另求参数。";
     if (const auto warning = JqAlgorithm::Gnss::FindApproximateFit(*project); !warning.empty())
@@ -324,7 +321,7 @@ void GnssCoordinateSettingsDialog::applyFit()
         return;
     auto kept = project->projection;
     if (m->commonPoints->usesPlaneFit())
-        kept.forward.CX = kept.forward.CY = kept.forward.Ra = 0, kept.forward.Km = 1;
+        kept.forward = WithoutFourParameters(kept.forward);
     if (m->commonPoints->usesHeightFit())
         kept.heightFittingConfigured = false;
     if (!acceptsFit(kept))
@@ -360,8 +357,7 @@ void GnssCoordinateSettingsDialog::reject()
     const auto points = m->filledPoints();
     const bool losesPoints = points != PresentCommonPoints(stored) && !points.empty();
     const bool losesFit =
-        m_hasAppliedFit && m_project.projection.forward !=
-                               JqDomain::NormalizeConversionModel(stored.projection).forward;
+        m_hasAppliedFit && m_project.projection.forward != stored.projection.forward;
     if (MayDiscard(
             this, "关闭坐标系统设置",
             {losesPoints ? QString("“参数计算”页的 %1 个共同点").arg(points.size()) : QString(),

@@ -3,7 +3,6 @@
 #include "ErrorText.h"
 #include "Errors.h"
 #include "coordinates/GeodeticConversions.h"
-#include "coordinates/SingleConversionModel.h"
 
 namespace JqAlgorithm {
 
@@ -68,9 +67,6 @@ UCoordinatePoint ApplyGeocentricSevenParameters(const UCoordinatePoint& geocentr
                                                 const GaussProjectionSettings& settings,
                                                 bool inverse)
 {
-    if (settings.modelCode != ConversionModel::Combined &&
-        settings.modelCode != ConversionModel::SevenParameter)
-        return geocentric;
     const auto result = SevenParameterStep(settings.sevenForward, inverse).Apply(geocentric);
     Require(1 + settings.sevenForward.Km > SmallestScaleFactor && result.IsFinite(),
             "地心七参数转换失败");

@@ -34,7 +34,7 @@ JqDomain::UCoordinatePoint TransformToTargetPlane(const JqDomain::UCoordinatePoi
                                                   const JqDomain::GaussProjectionSettings& settings,
                                                   bool inverse = false);
 
-/// The first step alone. Models without seven parameters return the point unchanged.
+/// The first step alone.
 JqDomain::UCoordinatePoint
 ApplyGeocentricSevenParameters(const JqDomain::UCoordinatePoint& geocentric,
                                const JqDomain::GaussProjectionSettings& settings,

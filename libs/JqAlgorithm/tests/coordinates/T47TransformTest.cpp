@@ -240,7 +240,7 @@ TEST(T47PointChain, AsksForTheMeridianOnlyWhereSomethingIsProjected)
         EXPECT_EQ(MissingSourceDetail(set, {}), "请填写原始坐标中央子午线");
 }
 
-TEST(TargetPlaneTransform, AppliesTheGroupsOfItsModel)
+TEST(TargetPlaneTransform, AppliesTheGroupsThatAFilesModelUsed)
 {
     auto settings = MakeGaussProjectionSettings(117, 500);
     settings.forward = Fit(1, 2e-5, -1e-5, -60);
@@ -254,8 +254,9 @@ TEST(TargetPlaneTransform, AppliesTheGroupsOfItsModel)
                                                       {2000, GaussKrugerForward(Site, settings)}};
     for (const auto& [model, expected] : cases) {
         settings.modelCode = model;
-        EXPECT_TRUE(Near(TransformToTargetPlane(start, settings), expected, 1e-6)) << model;
-        EXPECT_TRUE(Near(TransformToTargetPlane(expected, settings, true), start, 1e-6)) << model;
+        const auto combined = NormalizeConversionModel(settings);
+        EXPECT_TRUE(Near(TransformToTargetPlane(start, combined), expected, 1e-6)) << model;
+        EXPECT_TRUE(Near(TransformToTargetPlane(expected, combined, true), start, 1e-6)) << model;
     }
 
     settings.modelCode = 0;

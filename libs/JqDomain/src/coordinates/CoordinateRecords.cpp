@@ -17,17 +17,9 @@ bool Within(double value, double lowest, double highest)
     return value >= lowest && value <= highest;
 }
 
-bool IsLegacyModel(std::int32_t model)
-{
-    return model == ConversionModel::FourParameter || model == ConversionModel::SevenParameter ||
-           model == ConversionModel::Cgcs2000;
-}
-
 std::string ValidateConversion(const GaussProjectionSettings& settings)
 {
-    if (settings.modelCode == ConversionModel::FourParameter && settings.hasHeightAnomaly)
-        return "高程拟合和常量高程异常只能启用一种";
-    if (settings.modelCode != ConversionModel::Combined && !IsLegacyModel(settings.modelCode))
+    if (settings.modelCode != ConversionModel::Combined)
         return "T47 转换模型无效";
     if (!settings.sevenForward.IsFinite())
         return "地心七参数含非有限值";
@@ -100,8 +92,9 @@ GaussProjectionSettings MakeGaussProjectionSettings(double centralMeridian, doub
 GaussProjectionSettings NormalizeConversionModel(GaussProjectionSettings settings)
 {
     const auto model = settings.modelCode;
-    if (!IsLegacyModel(model))
-        return settings; // an unknown code stays, so that the check can name it
+    if (model != ConversionModel::FourParameter && model != ConversionModel::SevenParameter &&
+        model != ConversionModel::Cgcs2000)
+        return settings;
     if (model != ConversionModel::SevenParameter)
         settings.sevenForward = settings.sevenInverse = {};
     if (model == ConversionModel::FourParameter)
@@ -113,18 +106,28 @@ GaussProjectionSettings NormalizeConversionModel(GaussProjectionSettings setting
     return settings;
 }
 
-bool HasFourParameters(const GaussProjectionSettings& settings)
+PlaneFitParameters EffectiveFit(const GaussProjectionSettings& settings)
 {
     const auto& fit = settings.forward;
-    return fit.CX != 0 || fit.CY != 0 || fit.Ra != 0 || fit.Km != 1;
+    if (!settings.hasHeightAnomaly)
+        return fit;
+    return {.CX = fit.CX, .CY = fit.CY, .Ra = fit.Ra, .Km = fit.Km, .a = -settings.heightAnomaly};
+}
+
+PlaneFitParameters WithoutFourParameters(PlaneFitParameters fit)
+{
+    fit.CX = fit.CY = fit.Ra = 0;
+    fit.Km = 1;
+    return fit;
+}
+
+bool HasFourParameters(const GaussProjectionSettings& settings)
+{
+    return settings.forward != WithoutFourParameters(settings.forward);
 }
 
 bool HasHeightFitting(const GaussProjectionSettings& settings)
 {
-    if (settings.modelCode == ConversionModel::FourParameter)
-        return true;
-    if (settings.modelCode != ConversionModel::Combined)
-        return false;
     const auto& fit = settings.forward;
     return settings.heightFittingConfigured || fit.a != 0 || fit.b != 0 || fit.c != 0 ||
            fit.d != 0 || fit.e != 0 || fit.f != 0;

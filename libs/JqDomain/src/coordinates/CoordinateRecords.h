@@ -36,7 +36,7 @@ struct EllipsoidParameters {
 /// CGCS2000, WGS84, Xi'an 1980 and Beijing 1954, in the order in which windows offer them.
 const std::array<EllipsoidParameters, 4>& EllipsoidPresets();
 
-/// Conversion model codes. They stay plain numbers because files may hold any value.
+/// Conversion model codes of files. They stay plain numbers because those may hold any value.
 namespace ConversionModel {
 inline constexpr std::int32_t Combined = 0; ///< seven parameters, then plane and height fit
 inline constexpr std::int32_t FourParameter = 4;
@@ -104,7 +104,7 @@ struct GaussProjectionSettings {
     bool includeZone = false; ///< eastings carry the zone number as their millions
     bool northPositive = true;
     bool eastPositive = true;
-    std::int32_t modelCode = ConversionModel::Combined;
+    std::int32_t modelCode = ConversionModel::Combined; ///< others only in files
     bool heightFittingConfigured = false;
     PlaneFitParameters forward{};
     PlaneFitParameters inverse{};
@@ -118,8 +118,15 @@ struct GaussProjectionSettings {
 GaussProjectionSettings MakeGaussProjectionSettings(double centralMeridian,
                                                     double projectionHeight);
 
-/// The same conversion in the combined form: groups that the model ignored become neutral.
+/// The same conversion in the combined form, for settings that come from a file: groups that their
+/// model ignored become neutral. An unknown code stays, so that the check can name it.
 GaussProjectionSettings NormalizeConversionModel(GaussProjectionSettings settings);
+
+/// The plane and height fit in force: a constant height anomaly takes the place of a height fit.
+PlaneFitParameters EffectiveFit(const GaussProjectionSettings& settings);
+
+/// The height fit alone.
+PlaneFitParameters WithoutFourParameters(PlaneFitParameters fit);
 
 /// Whether the settings turn, shift or scale the plane.
 bool HasFourParameters(const GaussProjectionSettings& settings);

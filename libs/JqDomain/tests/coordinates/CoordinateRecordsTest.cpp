@@ -12,8 +12,7 @@ TEST(ProjectionSettings, CheckNamesTheFirstFault)
     } cases[] = {
         {{.ellipsoid = {"", 6378137, 0}}, "椭球长半轴"},
         {{.centralMeridian = 200, .ellipsoid = {"x", 6000000, 350.1}}, "椭球扁率"},
-        {{.hasHeightAnomaly = true, .modelCode = 4}, "高程拟合和常量"},
-        {{.modelCode = 5}, "T47 转换模型"},
+        {{.modelCode = 4}, "T47 转换模型"},
         {{.sevenForward = {.RY = NAN}}, "地心七参数含"},
         {{.sevenForward = {.Km = -1}}, "地心七参数尺度"},
         {{.forward = {.f = INFINITY}}, "四参数或高程"},
@@ -56,8 +55,6 @@ TEST(ProjectionSettings, CombinedFormKeepsOnlyTheGroupsThatTheModelUsed)
         EXPECT_EQ(settings.heightFittingConfigured, model == 4);
     }
     EXPECT_FALSE(HasTargetConversion({.forward = {.CX = 1}}));
-    EXPECT_FALSE(HasTargetConversion({.modelCode = 7, .heightFittingConfigured = true}));
-    EXPECT_TRUE(HasTargetConversion({.modelCode = 4}));
     EXPECT_TRUE(HasTargetConversion({.forward = {.e = NAN}}));
 }
 

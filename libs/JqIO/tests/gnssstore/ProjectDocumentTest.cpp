@@ -116,7 +116,6 @@ TEST(ProjectDocument, WritesAnyTextAndRefusesWhatItCouldNotReadAgain)
         {[](auto& p) { p.baselineCheckFixedError = NaN; }, "基线检核固定误差和比例误差不能为负数"},
         {[](auto& p) { p.projection.zoneWidth = 4; }, "无效的投影分带"},
         {[](auto& p) { p.projection.forward.Type = 4; }, "高程拟合类型无效"},
-        {[](auto& p) { p.projection.modelCode = 9; }, "T47 转换模型无效"},
         {[](auto& p) { p.baselines[0].sourceLine = 1u << 31; }, "sourceLine 必须为非负整数"},
         {[](auto& p) { p.baselines[0].segmentFixedCount = 3; }, "分段复核数据无效"},
         {[](auto& p) { p.controls[0].originalFields[2] = " "; }, "原始控制点字段必须为非空文本"},

@@ -168,8 +168,7 @@ TEST_F(AdjustmentService, CoordinateSettingsReturnFromAT47File)
     Project project;
     EXPECT_EQ(Service::ExportT47Settings(t47, project), "导出 T47 前请先设置投影");
     project.sourceEllipsoid = EllipsoidPresets()[1];
-    GaussProjectionSettings& settings = project.projection;
-    settings = MakeGaussProjectionSettings(-70.25, 850);
+    auto settings = MakeGaussProjectionSettings(-70.25, 850);
     settings.ellipsoid = EllipsoidPresets()[2];
     settings.falseNorthing = 1e7;
     settings.scaleFactor = 0.9996;
@@ -180,10 +179,11 @@ TEST_F(AdjustmentService, CoordinateSettingsReturnFromAT47File)
         settings.modelCode = model;
         settings.hasHeightAnomaly = model > 4; // the other two have a height fit
         settings.heightAnomaly = settings.hasHeightAnomaly ? 21.5 : 0;
+        project.projection = NormalizeConversionModel(settings);
         ASSERT_EQ(Service::ExportT47Settings(t47, project), "") << model;
         Project other;
         ASSERT_EQ(Service::ImportT47Settings(t47, other), "") << model;
-        auto expected = NormalizeConversionModel(settings);
+        auto expected = project.projection;
         if (model > 4) // without a height fit, the project's own choice of a model stays
             expected.forward.Type = HeightFittingType::Plane;
         EXPECT_TRUE(other.projection == expected) << model;

@@ -345,13 +345,12 @@ TEST_F(Report, PlanarPartStatesTheConversionThatIsInEffect)
                                  "尺度差 2.500 ppm");
     const auto four = HasSubstr("平面四参数：");
     EXPECT_THAT(Html({&result}), AllOf(seven, four, HasSubstr("正常高 H 留空")));
-    plane.modelCode = 4;
+    plane.heightFittingConfigured = true;
     plane.forward.Type = 2;
-    EXPECT_THAT(Html({&result}), AllOf(Not(seven), four, HasSubstr("采用二次曲面高程拟合")));
-    plane.modelCode = 7;
+    EXPECT_THAT(Html({&result}), HasSubstr("采用二次曲面高程拟合"));
     plane.hasHeightAnomaly = true;
     plane.heightAnomaly = -14.2;
-    EXPECT_THAT(Html({&result}), AllOf(seven, Not(four), HasSubstr("h-H = -14.200 m")));
+    EXPECT_THAT(Html({&result}), AllOf(HasSubstr("h-H = -14.200 m"), Not(HasSubstr("二次曲面"))));
 }
 
 TEST_F(Report, LocalCoordinatesAreNotSaidToLieInAStandardZone)

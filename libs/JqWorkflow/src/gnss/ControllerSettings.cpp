@@ -14,7 +14,6 @@
 namespace JqWorkflow {
 
 using namespace JqDomain::Gnss;
-using JqDomain::NormalizeConversionModel;
 using JqService::GnssAdjustmentService;
 
 namespace {
@@ -78,21 +77,16 @@ ChangedGroups TakeSettings(Project& project, const Project& edited)
                     control.geodeticInput, false, edited.sourceEllipsoid);
         }
     }
-    const auto projection = NormalizeConversionModel(edited.projection);
-    const bool reprojected = projection != NormalizeConversionModel(project.projection);
-    if (reprojected)
-        project.projection = projection;
     return {.datum = Take(DatumOf(project), DatumOf(edited)),
             .limits = Take(LimitsOf(project), LimitsOf(edited)),
-            .projection = reprojected,
+            .projection = Take(std::tie(project.projection), std::tie(edited.projection)),
             .grade = Take(GradeOf(project), GradeOf(edited)),
             .naming = Take(NamingOf(project), NamingOf(edited))};
 }
 
 void ValidateSettings(const Project& edited)
 {
-    RequireNoError(
-        GnssAdjustmentService::ValidateProjection(NormalizeConversionModel(edited.projection)));
+    RequireNoError(GnssAdjustmentService::ValidateProjection(edited.projection));
     RequireNoError(JqDomain::ValidateEllipsoid(edited.sourceEllipsoid));
     const double factor = edited.configuredNetworkReferenceFactor;
     Require(std::isfinite(factor) && factor > 0, "设置网参考因子必须为正数");

@@ -54,14 +54,6 @@ bool IsSamePlane(const GaussProjectionSettings& shown, const GaussProjectionSett
            (!own.includeZone || shown.zoneWidth == own.zoneWidth);
 }
 
-void DropFourParameters(GaussProjectionSettings& settings)
-{
-    for (PlaneFitParameters* fit : {&settings.forward, &settings.inverse}) {
-        fit->CX = fit->CY = fit->Ra = 0;
-        fit->Km = 1;
-    }
-}
-
 GaussProjectionSettings WithoutFits(GaussProjectionSettings settings)
 {
     settings.forward = settings.inverse = {};
@@ -79,7 +71,7 @@ void AttachPlaneCoordinates(const NetworkInput& input, AdjustmentResult& result,
     shown = result.mode == AdjustmentMode::TwoDimensional ? own : OnStandardZone(input, cancel);
     const bool samePlane = IsSamePlane(shown, own);
     if (!samePlane)
-        DropFourParameters(shown);
+        shown.forward = WithoutFourParameters(shown.forward);
 
     const OptionalTransform toShownPlane(samePlane ? shown : WithoutFits(shown));
     const OptionalTransform toOwnPlane(own);

@@ -101,8 +101,6 @@ void RequireSolvable(const std::vector<T47ControlPoint>& points, int heightType)
 void RequireUsableFit(GaussProjectionSettings settings, const PlaneFitParameters& fit)
 {
     settings.forward = fit;
-    settings.modelCode = ConversionModel::FourParameter;
-    settings.hasHeightAnomaly = false;
     RequireNoError(ValidateProjectionSettings(settings, true));
 }
 

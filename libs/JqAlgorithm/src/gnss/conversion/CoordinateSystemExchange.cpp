@@ -1,7 +1,6 @@
 #include "gnss/conversion/CoordinateSystemExchange.h"
 
 #include "ErrorText.h"
-#include "coordinates/SingleConversionModel.h"
 #include "gnss/AdjustmentProgress.h"
 #include "text/AngleText.h"
 
@@ -39,17 +38,37 @@ void CopyPlaneOptions(auto& to, const auto& from)
     to.heightFittingConfigured = from.heightFittingConfigured;
 }
 
-void RequireSupportedModel(const T47ParameterSet& set)
+/// To about 0.1 mm on the ground, which makes CGCS2000 and WGS84 alike.
+bool HaveOneShape(const EllipsoidParameters& a, const EllipsoidParameters& b)
 {
-    if (HasSevenParameters(set.model)) {
-        Require(
-            set.sevenParameterSpace == SevenParameterSpace::Geocentric,
-            "此文件标识为旧版投影七参数，不能当作地心七参数使用；请通过原坐标工具使用或用地心同名点重新求参");
-    } else {
-        Require(set.model == ConversionModel::FourParameter ||
-                    set.model == ConversionModel::Cgcs2000,
-                "T47 转换模型无效");
+    return a.semiMajorAxis == b.semiMajorAxis &&
+           std::abs(a.inverseFlattening - b.inverseFlattening) < 2e-6;
+}
+
+/// The same conversion of latitudes and longitudes on `source` as one of the models that every
+/// program applies; a height anomaly becomes a constant height fit. The result is in the combined
+/// form when it takes both a change of datum or ellipsoid and a fit.
+GaussProjectionSettings ReduceToSingleModel(GaussProjectionSettings settings,
+                                            const EllipsoidParameters& source)
+{
+    const PlaneFitParameters fit = EffectiveFit(settings);
+    const bool changesDatum =
+        settings.sevenForward != T47SevenParameters{} || !HaveOneShape(source, settings.ellipsoid);
+    const bool fits = fit != PlaneFitParameters{.Type = fit.Type};
+    if (changesDatum && fits)
+        return settings;
+
+    if (settings.hasHeightAnomaly) {
+        settings.hasHeightAnomaly = false;
+        settings.heightFittingConfigured = true;
+        settings.forward = fit;
+        settings.inverse = InvertFourParameters(fit);
     }
+    if (changesDatum)
+        settings.modelCode = ConversionModel::SevenParameter;
+    else
+        settings.modelCode = fits ? ConversionModel::FourParameter : ConversionModel::Cgcs2000;
+    return settings;
 }
 
 const char* IdentifierOf(std::int32_t model)
@@ -68,7 +87,10 @@ std::string ValidateCoordinateSettings(const Project& project)
 
 void ApplyT47Settings(const T47ParameterSet& set, Project& project)
 {
-    RequireSupportedModel(set);
+    Require(
+        !HasSevenParameters(set.model) ||
+            set.sevenParameterSpace == SevenParameterSpace::Geocentric,
+        "此文件标识为旧版投影七参数，不能当作地心七参数使用；请通过原坐标工具使用或用地心同名点重新求参");
     GaussProjectionSettings settings = project.projection;
     Require(JqShared::ReadCentralMeridian(set.centralMeridianText, settings.centralMeridian),
             "T47 没有有效的中央子午线 L0，请先补全原文件");
@@ -105,7 +127,6 @@ T47ParameterSet MakeT47Settings(const Project& project)
 {
     RequireNoError(ValidateCoordinateSettings(project));
     Require(project.projection.configured, "导出 T47 前请先设置投影");
-    // Projects are kept in the combined form, which no other program applies.
     const auto settings = ReduceToSingleModel(project.projection, project.sourceEllipsoid);
 
     T47CoordinateSystemSettings system{.sourceEllipsoid = project.sourceEllipsoid,

@@ -145,7 +145,7 @@ ParameterConversionResult CheckControlPointsBeforeAdjustment(const Project& proj
     try {
         StopIfCanceled(cancel);
         RequireNoError(ValidateProjectionSettings(project.projection, true));
-        result.settings = NormalizeConversionModel(project.projection);
+        result.settings = project.projection;
         result.settings.hasHeightAnomaly = false;
 
         const auto planeCount = std::ranges::count_if(project.controls, &ControlPoint::FitsPlane);

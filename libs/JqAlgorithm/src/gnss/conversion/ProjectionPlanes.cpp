@@ -162,8 +162,7 @@ private:
         settings.configured = true;
         settings.centralMeridian = plane.centralMeridian;
         settings.projectionHeight = plane.projectionHeight;
-        settings.hasHeightAnomaly = settings.includeZone = false;
-        settings.modelCode = ConversionModel::Cgcs2000;
+        settings.includeZone = false;
         if (!m_external)
             settings.ellipsoid = m_project.sourceEllipsoid;
         return settings;

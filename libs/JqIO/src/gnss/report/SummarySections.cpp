@@ -122,12 +122,8 @@ std::string HeightFitText(const PlaneFitParameters& fit)
 std::string ConversionSections(const ReportedResult& part)
 {
     const GaussProjectionSettings& plane = part.project.projection;
-    const bool combined = plane.modelCode == ConversionModel::Combined;
-    std::string html;
-    if (combined || plane.modelCode == ConversionModel::SevenParameter)
-        html += part.Heading("空间转换参数") + SevenParameterText(plane.sevenForward);
-    if (combined || plane.modelCode == ConversionModel::FourParameter)
-        html += part.Heading("平面四参数") + FourParameterText(plane.forward);
+    const std::string html = part.Heading("空间转换参数") + SevenParameterText(plane.sevenForward) +
+                             part.Heading("平面四参数") + FourParameterText(plane.forward);
     if (plane.hasHeightAnomaly)
         return html + "<p>正常高采用工程常量 h-H = " + NumberText(plane.heightAnomaly) + " m。</p>";
     if (HasTargetConversion(plane))

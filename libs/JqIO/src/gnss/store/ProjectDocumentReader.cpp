@@ -177,13 +177,6 @@ ProjectionPlaneSettings ProjectionPlanesFromJson(const QJsonObject& object)
     return settings;
 }
 
-PlaneFitParameters WithoutPlaneStep(PlaneFitParameters block)
-{
-    block.CX = block.CY = block.Ra = 0;
-    block.Km = 1;
-    return block;
-}
-
 PlaneFitParameters WithConstantHeightStep(const PlaneFitParameters& block, double step)
 {
     return {.CX = block.CX, .CY = block.CY, .Ra = block.Ra, .Km = block.Km, .a = step};
@@ -202,8 +195,8 @@ void ReadModelSwitches(const QJsonObject& object, GaussProjectionSettings& setti
     }
     settings.modelCode = ConversionModel::FourParameter;
     if (!four) {
-        settings.forward = WithoutPlaneStep(settings.forward);
-        settings.inverse = WithoutPlaneStep(settings.inverse);
+        settings.forward = WithoutFourParameters(settings.forward);
+        settings.inverse = WithoutFourParameters(settings.inverse);
     }
     if (!height) {
         const double anomaly = settings.hasHeightAnomaly ? settings.heightAnomaly : 0;
@@ -224,8 +217,10 @@ void ReadTransform(const QJsonObject& object, GaussProjectionSettings& settings)
     }
     if (!object.contains("modelCode"))
         return ReadModelSwitches(object, settings);
+    constexpr std::array codes{ConversionModel::Combined, ConversionModel::FourParameter,
+                               ConversionModel::SevenParameter, ConversionModel::Cgcs2000};
     const double code = ReadFiniteNumber(object["modelCode"], "转换模型");
-    Require(IsConversionModel(code), "T47 转换模型无效");
+    Require(std::ranges::count(codes, code) > 0, "T47 转换模型无效");
     settings.modelCode = int(code);
 }
 

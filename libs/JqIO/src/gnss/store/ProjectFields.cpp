@@ -118,12 +118,6 @@ bool IsZoneWidth(double width)
     return width == 0 || width == 3 || width == 6;
 }
 
-bool IsConversionModel(double code)
-{
-    return code == ConversionModel::Combined || code == ConversionModel::Cgcs2000 ||
-           code == ConversionModel::FourParameter || code == ConversionModel::SevenParameter;
-}
-
 void CheckGeneralMembers(const Project& project)
 {
     Require(project.configuredNetworkReferenceFactor > 0, "设置网参考因子必须为正数");
@@ -136,7 +130,6 @@ void CheckProjection(const GaussProjectionSettings& settings)
     Require(IsZoneWidth(settings.zoneWidth), "无效的投影分带");
     for (const PlaneFitParameters& block : {settings.forward, settings.inverse})
         Require(IsWholeNumberWithin(block.Type, 0, 3), "高程拟合类型无效");
-    Require(IsConversionModel(settings.modelCode), "T47 转换模型无效");
 }
 
 void CheckSegments(double fixedCount, double maximumDifference)

@@ -35,7 +35,6 @@ JqDomain::T47SevenParameters SevenParameterBlockFromJson(const QJsonValue& value
 
 // What holds for a document's numbers and for a record's alike. Each throws the user's message.
 bool IsZoneWidth(double width);
-bool IsConversionModel(double code);
 void CheckGeneralMembers(const JqDomain::Gnss::Project& project);
 void CheckProjection(const JqDomain::GaussProjectionSettings& settings);
 void CheckSegments(double fixedCount, double maximumDifference);
