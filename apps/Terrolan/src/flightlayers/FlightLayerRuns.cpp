@@ -114,13 +114,18 @@ void FlightLayerAdjustmentWorkbench::loadOrBuildDirectoryPackage()
                            : candidates.value(0);
     if (existing.isEmpty() && !candidates.isEmpty())
         return m_monitor->status->setText("未选择 JLAS，目录加载已取消");
-    if (!existing.isEmpty() && existing == ToQString(m_discovery.outdatedPackage) &&
-        RoVuzizUi::Confirm(
+    if (!existing.isEmpty() && existing == ToQString(m_discovery.outdatedPackage)) {
+        const auto rebuilds = RoVuzizUi::AskYesOrNo(
             this, "点云分块有变化",
-            QString(
-                "目录中的点云分块与建立 %1 时不同：有增减，或修改时间变了。\n\n是否按现在的分块重新建立？选“否”则继续使用旧的点云。")
-                .arg(QFileInfo(existing).fileName())))
-        existing.clear();
+            QString("目录中的点云分块与建立 %1 时不同：有增减，或修改时间变了。\n\n"
+                    "要按现在的分块重新建立吗？")
+                .arg(QFileInfo(existing).fileName()),
+            QMessageBox::No, {"重新建立", "使用旧的点云"});
+        if (!rebuilds)
+            return m_monitor->status->setText("目录加载已取消");
+        if (*rebuilds)
+            existing.clear();
+    }
 
     m_monitor->status->setText(existing.isEmpty() ? "正在把目录中的全部 LAS 建立为一个 JLAS..."
                                                   : "正在校验并加载目录中的已有 JLAS...");

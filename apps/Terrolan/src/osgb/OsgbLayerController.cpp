@@ -160,7 +160,7 @@ bool OsgbLayerController::choosePlace(IndexedModel& model)
     if (!places.declared)
         return true;
     QMessageBox question(QMessageBox::Question, "模型位置不一致",
-                         "metadata.xml 声明的位置与 T47 参数算出的位置不一致：\n" +
+                         "metadata.xml 写明的位置与 T47 参数算出的位置不一致：\n" +
                              PlaceLine(ToQString(index.srs), *places.declared) + '\n' +
                              PlaceLine("T47 参数", index) + "\n请选择模型的位置。",
                          QMessageBox::Cancel, &m_context.window);

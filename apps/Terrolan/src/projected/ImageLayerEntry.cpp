@@ -129,7 +129,7 @@ bool LieOnOnePlane(const ImageLayerEntry& a, const ImageLayerEntry& b)
 QString WhyOnOtherPlane(const ImageLayerEntry& dom, const ImageLayerEntry& dsm)
 {
     const QString silent =
-        "投影三维 DOM 加载失败：%1 没有声明坐标系，而 %2 声明了，无法确认两者一致。"
+        "投影三维 DOM 加载失败：%1 没有写明坐标系，而 %2 写明了，无法确认两者一致。"
         "请先为前者指定坐标系";
     if (!DeclaresSystem(dom))
         return silent.arg(PathOf(dom), PathOf(dsm));

@@ -237,11 +237,11 @@ void PlanarRasterController::checkFirstScreen(LoadDialog dialog, const QString& 
     } else if (loading->hasTexture()) {
         messages.setLoadProgress(dialog, 95, "首屏纹理已生成，正在完成显示...");
         messages.completeLoadProgress(dialog, WithNote("TIFF 首屏纹理加载完成", loading->remark()));
-        messages.appendLog(QString("二维首屏纹理加载完成：%1").arg(ShownPathOf(id)));
+        messages.appendLog(QString("影像已显示：%1").arg(ShownPathOf(id)));
         buildNextPyramid();
     } else if (loading->lastReadFailed() && !loading->hasReadRequest()) {
-        messages.abandonLoadProgress(dialog, "二维首屏纹理加载失败");
-        messages.appendLog(QString("二维首屏纹理加载失败：%1").arg(ShownPathOf(id)));
+        messages.abandonLoadProgress(dialog, "影像加载失败");
+        messages.appendLog(QString("影像加载失败：%1").arg(ShownPathOf(id)));
     } else if (!loading->isVisible()) {
         messages.abandonLoadProgress(dialog, "图层已隐藏，显示后继续加载");
     }

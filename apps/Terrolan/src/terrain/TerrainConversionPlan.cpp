@@ -74,7 +74,7 @@ QString DescribeTerrainSource(const TifSourceInspectionResult& source)
         lines << "坐标提示：未识别为标准投影；如需转换，请选择 T47 参数文件。";
     else if (!source.isInDeclaredArea)
         lines
-            << "坐标提示：范围不在所声明坐标系的适用区域内，可能在地方坐标系中；用于三维地球时，请选择 T47 参数文件。";
+            << "坐标提示：范围不在文件自带坐标系的适用区域内，可能在地方坐标系中；用于三维地球时，请选择 T47 参数文件。";
     return lines.join('\n');
 }
 

@@ -470,9 +470,9 @@ TEST_F(PlanarRasterTest, DamagedPixelsAreReportedAndNotReadForEver)
     }
     settle();
     EXPECT_TRUE(waitForLoads());
-    EXPECT_THAT(log(), testing::AllOf(HasSubstr("二维 JDOM 后台读取失败"),
-                                      HasSubstr("二维 TIFF 后台读取失败"),
-                                      HasSubstr("二维首屏纹理加载失败")));
+    EXPECT_THAT(log(),
+                testing::AllOf(HasSubstr("二维 JDOM 后台读取失败"),
+                               HasSubstr("二维 TIFF 后台读取失败"), HasSubstr("影像加载失败")));
 }
 
 TEST_F(PlanarRasterTest, TwoViewsThatLeadInTurnKeepTheirScale)

@@ -78,14 +78,14 @@ void RequireDiskSpace(const SourceSet& sources, const QString& spoolFolder,
     // The coarser levels add a third.
     const double spooled = double(sources.pointCount) * sizeof(JlasPointRecord) * 4 / 3;
     Require(HasRoom(spoolFolder, spooled),
-            QString("临时磁盘空间不足：预计至少需要 %1 GiB 外存分块空间。位置：%2")
+            QString("临时文件夹所在磁盘空间不足：至少需要 %1 GiB。位置：%2")
                 .arg(spooled / 0x1p30, 0, 'f', 1)
                 .arg(spoolFolder));
     const double packed = std::min(2.0 * double(sources.fileBytes), spooled);
     const bool onOneDisk =
         QStorageInfo(spoolFolder).device() == QStorageInfo(outputFolder).device();
     Require(HasRoom(outputFolder, onOneDisk ? spooled + packed : packed),
-            "JLAS 输出磁盘空间不足，无法安全原子组包。位置：" + outputFolder);
+            "磁盘空间不足，无法写入 JLAS。位置：" + outputFolder);
 }
 
 QString PrepareSpoolFolder(const std::string& temporaryDirectory, const QString& outputFolder)

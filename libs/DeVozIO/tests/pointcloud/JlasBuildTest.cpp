@@ -159,8 +159,7 @@ TEST_F(JlasBuild, TemporaryFileAndPackageMustFitOnTheDiskTogether)
         Request({source}),
         [&](const auto& p) { started = p.stage == PointCloudPackageProgress::Tiling; },
         [&] { return started; });
-    EXPECT_EQ(result.message,
-              "JLAS 输出磁盘空间不足，无法安全原子组包。位置：" + folder.utf8Path());
+    EXPECT_EQ(result.message, "磁盘空间不足，无法写入 JLAS。位置：" + folder.utf8Path());
 }
 
 TEST_F(JlasBuild, SaysWhatIsWrongWithTheSources)

@@ -125,7 +125,7 @@ private:
     void LogPlan(const std::string& declared, const std::string& outputSystem) const
     {
         Log("共 " + std::to_string(m_total) + " 个点");
-        Log(declared.empty() ? "源文件未声明坐标系"
+        Log(declared.empty() ? "源文件没有写明坐标系"
                              : "源坐标系 " + Las::SpatialReference(declared).Description());
         for (const std::string& line : MeridianPlanLines(m_request.parameters, m_request.source))
             Log(line);
