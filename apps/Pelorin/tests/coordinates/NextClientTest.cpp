@@ -333,6 +333,21 @@ TEST_F(NextClient, TheProjectsSetIsItsJobsUntilAnotherIsCopiedOverIt)
     EXPECT_THAT(convert(others), Not(HasSubstr("沿用")));
 }
 
+TEST_F(NextClient, AProjectsSetThatHasNotServedYetIsFreeTheNextDay)
+{
+    fit({.latitude = 30.2});
+    runWithFile("参数另存为", folder.path("site.T47"));
+    restart();
+    runWithFile("导入参数", folder.path("site.T47"));
+    run("应用于本项目");
+    import("导入控制点对", pairs({.latitude = 33})); // only to look at them
+    fit({.latitude = 30.2});
+    restart();
+    import("导入计算点", "P,30.21,117.21,40");
+    run("坐标计算");
+    EXPECT_THAT(takeLog(), Not(HasSubstr("沿用")));
+}
+
 TEST_F(NextClient, WhereNoSetIsKeptNoneIsNamed)
 {
     const QByteArray sites[] = {"P,25.1,102.9,1950", "Q,31.8,117.2,40"};

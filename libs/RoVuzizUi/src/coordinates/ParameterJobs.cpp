@@ -131,7 +131,10 @@ void ParameterJobs::adoptFile(const QString& path, const QVariantList& jobs)
 
 QVariantList ParameterJobs::stored() const
 {
-    return {m_set->job().stored(), m_meridian->job().stored(), m_height->job().stored()};
+    const auto served = [](const KeptValue* value) {
+        return value->hasServed() ? value->job().stored() : QVariant(); // else it's still anybody's
+    };
+    return {served(m_set), served(m_meridian), served(m_height)};
 }
 
 } // namespace RoVuzizUi
