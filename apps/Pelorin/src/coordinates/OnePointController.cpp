@@ -201,7 +201,7 @@ void OnePointController::install(const PlaneFitParameters& tie, int zone)
     const JobData points = m_page.controlPointPage().jobData();
     m_panel.jobs().noteResult(points, ParameterJobs::Fit);
     m_panel.adoptParameters(parametersOf(zone, tie));
-    m_panel.jobs().adoptFit(points);
+    m_panel.jobs().adoptFit(points, m_page.controlPointPage().targetData());
     m_panel.withholdParameters({});
     m_hasTie = true;
 

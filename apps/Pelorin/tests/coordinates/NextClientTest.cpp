@@ -24,6 +24,7 @@ protected:
         double turn = 0;      ///< of a frame of the site's own
         double latitude = 31.8;
         double size = 0.03; ///< degrees
+        double origin = 0;  ///< of a frame of small numbers, metres from the plane's
     };
 
     static QByteArray pairs(const Site& site)
@@ -44,8 +45,8 @@ protected:
                         .arg(source.x, 0, 'f', decimals)
                         .arg(source.y, 0, 'f', decimals)
                         .arg(place.z)
-                        .arg(3500000 + 400 * site.turn + north, 0, 'f', 4)
-                        .arg(500000 + east, 0, 'f', 4)
+                        .arg(3500000 - site.origin + 400 * site.turn + north, 0, 'f', 4)
+                        .arg(500000 - site.origin / 10 + east, 0, 'f', 4)
                         .arg(place.z - 12)
                         .toUtf8();
         }
@@ -346,6 +347,36 @@ TEST_F(NextClient, AProjectsSetThatHasNotServedYetIsFreeTheNextDay)
     import("导入计算点", "P,30.21,117.21,40");
     run("坐标计算");
     EXPECT_THAT(takeLog(), Not(HasSubstr("沿用")));
+}
+
+TEST_F(NextClient, ASetIsItsJobsOnBothSides)
+{
+    const auto saysNothing = [&](const char* command, const QByteArray& points) {
+        import("导入计算点", points);
+        takeLog();
+        run(command);
+        EXPECT_THAT(takeLog(), AllOf(HasSubstr("处理 1 行"), Not(HasSubstr("沿用"))))
+            << points.data();
+    };
+    const auto plane =
+        JqAlgorithm::GaussKrugerForward({31.81, 117.21, 40}, MakeGaussProjectionSettings(117, 0));
+    const QByteArray siteGrid = "P," + QByteArray::number(plane.x - 3500000, 'f', 4) + ',' +
+                                QByteArray::number(plane.y - 350000, 'f', 4) + ",28";
+    for (const bool isPlane : {true, false}) {
+        fit({.isPlane = isPlane, .origin = 3.5e6});
+        chooseKinds("投影坐标", isPlane ? "投影坐标" : "大地坐标");
+        saysNothing("坐标反算", siteGrid);
+    }
+    runWithFile("参数另存为", folder.path("site.T47"));
+    for (const bool isInverseFirst : {true, false}) {
+        restart();
+        runWithFile("导入参数", folder.path("site.T47"));
+        for (const bool isInverse : {isInverseFirst, !isInverseFirst}) {
+            chooseKinds(isInverse ? "投影坐标" : "大地坐标", isInverse ? "大地坐标" : "投影坐标");
+            saysNothing(isInverse ? "坐标反算" : "坐标计算",
+                        isInverse ? siteGrid : QByteArray("P,31.81,117.21,40"));
+        }
+    }
 }
 
 TEST_F(NextClient, WhereNoSetIsKeptNoneIsNamed)

@@ -277,7 +277,7 @@ void ControlPointPage::calculateT47Parameters()
     if (panel.method() != T47CalculationMethod::Standard2000 && !stretches)
         noteFit(collected.points);
     panel.adoptParameters(result.parameters);
-    panel.jobs().adoptFit(jobData());
+    panel.jobs().adoptFit(jobData(), targetData());
     for (std::size_t i = 0; i < result.residuals.size(); ++i) {
         const auto& residual = result.residuals[i];
         m_table->setTexts(
@@ -294,18 +294,17 @@ void ControlPointPage::calculateT47Parameters()
 
 JobData ControlPointPage::jobData() const
 {
-    const auto& panel = m_context.panel;
-    const TextRows rows = m_table->rows(Residuals);
-    JobData job = panel.jobs().dataOf(m_file, rows, Source);
-    if (job.places.empty() || job.places[0].metres)
-        return job;
-    // The targets' metres tell, too; their degrees would need the meridian that is in doubt.
-    std::vector<UCoordinatePoint> targets;
-    for (const TextRow& row : rows)
-        if (const auto read = ReadPoint(row, Target, panel.notation(ParameterPanel::Target)))
-            targets.push_back(read.point);
-    job.places[0].metres = PlaceOfPoints(targets, panel.kind(ParameterPanel::Target), 0, 0).metres;
+    JobData job = m_context.panel.jobs().dataOf(m_file, m_table->rows(Residuals), Source);
+    if (job.isKnown() && !job.places[0].metres)
+        for (const auto& target : targetData().places)
+            job.places[0].metres = target.metres; // they tell, too
     return job;
+}
+
+JobData ControlPointPage::targetData() const
+{
+    return m_context.panel.jobs().dataOf(m_file, m_table->rows(Residuals), Target,
+                                         ParameterPanel::Target);
 }
 
 /// The points may say themselves whether the panel's plane is theirs: no residual does. Gives the

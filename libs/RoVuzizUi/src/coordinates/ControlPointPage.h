@@ -16,6 +16,7 @@ public:
     PointTable& table() const { return *m_table; }
     bool hasNamedPoint() const;
     JobData jobData() const;
+    JobData targetData() const;
 
     /// Takes the check boxes out of the first column, so that another mode can use it. They come
     /// back unticked.

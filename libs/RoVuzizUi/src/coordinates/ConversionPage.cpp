@@ -193,7 +193,9 @@ void ConversionPage::noteResult()
 {
     auto& [panel, log] = m_context;
     const JobData present = jobData();
-    panel.jobs().noteResult(present, ParameterJobs::Conversion);
+    panel.jobs().noteResult(
+        present, ParameterJobs::Conversion,
+        panel.jobs().dataOf(m_file, m_table->rows(ColumnCount), Result, ParameterPanel::Target));
     // The kind may be the last job's.
     if (panel.kind(ParameterPanel::Source) == CoordinateKind::Plane && present.isKnown() &&
         !present.places[0].metres)

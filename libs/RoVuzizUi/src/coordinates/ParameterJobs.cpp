@@ -26,17 +26,19 @@ ParameterJobs::ParameterJobs(const ParameterPanel& panel, const Fields& fields)
     connect(&m_kept, &KeptValues::served, this, &ParameterJobs::served);
 }
 
-JobData ParameterJobs::dataOf(const QString& file, const TextRows& rows, int firstColumn) const
+JobData ParameterJobs::dataOf(const QString& file, const TextRows& rows, int firstColumn,
+                              ParameterPanel::Side side) const
 {
-    PointNotation notation = m_panel.notation(ParameterPanel::Source);
+    PointNotation notation = m_panel.notation(side);
     notation.heightOptional = true;
     std::vector<UCoordinatePoint> points;
     for (const TextRow& row : rows)
         if (const auto read = ReadPoint(row, firstColumn, notation))
             points.push_back(read.point);
     double meridian = 0;
-    if (const auto text = m_panel.centralMeridianText(); JqShared::IsValidCentralMeridianText(text))
-        JqShared::ReadCentralMeridian(text, meridian);
+    if (const auto text = m_panel.centralMeridianText();
+        side == ParameterPanel::Source && JqShared::IsValidCentralMeridianText(text))
+        JqShared::ReadCentralMeridian(text, meridian); // the target's own frame may have none
     return JobData::OfFile(
         file.isEmpty() ? "录入的点" : file,
         PlaceOfPoints(points, notation.kind, meridian, m_panel.projectionHeight()));
@@ -49,7 +51,7 @@ void ParameterJobs::showData(const JobData& present, Purpose purpose)
     refresh();
 }
 
-void ParameterJobs::noteResult(const JobData& present, Purpose purpose)
+void ParameterJobs::noteResult(const JobData& present, Purpose purpose, const JobData& results)
 {
     m_purpose = purpose;
     m_kept.correctData(present);
@@ -61,6 +63,8 @@ void ParameterJobs::noteResult(const JobData& present, Purpose purpose)
     for (KeptValue* value : {m_meridian, m_height})
         if (!value->hasServed() || !value->isTakenOver(present))
             value->serve(present);
+    m_set->serve(results);
+    emit served();
 }
 
 /// A fit and the plain projection do, and so does a set without a meridian. Any other brings its
@@ -104,11 +108,13 @@ void ParameterJobs::refresh()
     m_kept.setUsed(usedValues());
 }
 
-void ParameterJobs::adoptFit(const JobData& job)
+void ParameterJobs::adoptFit(const JobData& source, const JobData& target)
 {
     m_kept.renew(m_set);
-    if (job.isKnown())
-        m_set->haveServed(job);
+    if (!source.isKnown())
+        return;
+    m_set->haveServed(source);
+    m_set->serve(target);
 }
 
 void ParameterJobs::adoptFile(const QString& path)

@@ -1,11 +1,10 @@
 #pragma once
 
+#include "coordinates/ParameterPanel.h"
 #include "coordinates/PointTableRecords.h"
 #include "forms/KeptValues.h"
 
 namespace RoVuzizUi {
-
-class ParameterPanel;
 
 /// Whose the panel's set, plane and model are, see docs/kept-values.md. The window's pages report
 /// here which points came, and for which they made a result.
@@ -20,14 +19,16 @@ public:
     };
     ParameterJobs(const ParameterPanel& panel, const Fields& fields);
 
-    /// What a table's rows of source coordinates, as far as they read, tell of their job.
-    JobData dataOf(const QString& file, const JqDomain::TextRows& rows, int firstColumn) const;
+    /// What a table's rows of coordinates, as far as they read, tell of their job.
+    JobData dataOf(const QString& file, const JqDomain::TextRows& rows, int firstColumn,
+                   ParameterPanel::Side side = ParameterPanel::Source) const;
 
     enum Purpose { Fit, Deformation, Conversion };
     /// These came, and wait for it.
     void showData(const JobData& present, Purpose purpose);
-    /// They got it, with what the panel shows.
-    void noteResult(const JobData& present, Purpose purpose);
+    /// They got it, with what the panel shows. The set is then also that of the results, which may
+    /// come back for the way round.
+    void noteResult(const JobData& present, Purpose purpose, const JobData& results = {});
     /// For the deformation of lengths, which follows every change.
     void nameTakenOver() { m_kept.nameTakenOver(); }
     /// "（中央子午线 117:00:00.00000E，投影面高 0 m）" when the last result took them from the
@@ -42,8 +43,9 @@ public:
 
     /// It shows another conversion.
     void refresh();
-    /// The set is new: calculated from these data, or read from a file.
-    void adoptFit(const JobData& job);
+    /// The set is new: calculated from these data, which lie here on one side and there on the
+    /// other, or read from a file.
+    void adoptFit(const JobData& source, const JobData& target);
     void adoptFile(const QString& path);
     /// The same for one that served before, as `stored` told then.
     void adoptFile(const QString& path, const QVariantList& jobs);

@@ -104,7 +104,10 @@ void SinglePointPage::convertSinglePoint(bool inverse, AngleStyle style)
         m_outputs[i].edit->setText(ToQString(texts[i]));
     m_showsInverse = inverse;
     refreshHeaders();
-    panel.jobs().noteResult(panel.jobs().dataOf({}, {typed}, 0), ParameterJobs::Conversion);
+    auto& jobs = panel.jobs();
+    jobs.noteResult(
+        jobs.dataOf({}, {typed}, 0), ParameterJobs::Conversion,
+        jobs.dataOf({}, {TextRow(texts.begin(), texts.end())}, 0, ParameterPanel::Target));
     log.appendLog((inverse ? "单点坐标反算已执行：" : "单点坐标计算已执行：") + panel.kindNames() +
                   panel.jobs().planeNote());
 }

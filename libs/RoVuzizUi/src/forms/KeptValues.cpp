@@ -7,6 +7,11 @@
 
 namespace RoVuzizUi {
 
+QString TakenOverSentence(const QString& values)
+{
+    return "沿用此前任务的" + values + "，不适用请更正";
+}
+
 KeptValue* KeptValues::add(QWidget* field, const QString& title, KeptValue::Text text)
 {
     auto* value = new KeptValue(field, title, std::move(text));
@@ -97,7 +102,7 @@ void KeptValues::nameTakenOver()
     }
     nameOrigin();
     if (!named.isEmpty())
-        emit takenOver("沿用此前任务的" + named + "，不适用请更正");
+        emit takenOver(TakenOverSentence(named));
 }
 
 void KeptValues::noteResult()

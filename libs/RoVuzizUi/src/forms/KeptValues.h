@@ -9,6 +9,9 @@ namespace RoVuzizUi {
 
 class PathField;
 
+/// For the log, about "中央子午线 117:00:00.00000E（控制点.csv）".
+QString TakenOverSentence(const QString& values);
+
 /// The values that a window keeps from one job for the next, see docs/kept-values.md. The window
 /// says which data came and for which it made a result; the fields do the rest.
 class KeptValues : public QObject {
