@@ -122,13 +122,11 @@ bool GnssCommonPointTable::hasHeightOfPlanePoint(int row) const
 
 bool GnssCommonPointTable::leavesHeightsOut() const
 {
-    bool hasHeight = false;
-    for (int row = 0; row < rowCount(); ++row) {
-        if (isChecked(row, InHeightFit) && isChecked(row, InPlaneFit))
-            return false;
-        hasHeight |= hasHeightOfPlanePoint(row);
-    }
-    return hasHeight;
+    int left = 0; // more than take part
+    for (int row = 0; row < rowCount(); ++row)
+        if (hasHeightOfPlanePoint(row))
+            left += isChecked(row, InHeightFit) ? -1 : 1;
+    return left > 0;
 }
 
 void GnssCommonPointTable::takeInHeights()

@@ -11,7 +11,11 @@ namespace {
 class ControlDay : public Surveyor {
 public:
     explicit ControlDay(unsigned day)
-        : Surveyor({.number = day, .isLong = day % 8 == 3, .hasBump = day % 7 == 2}, day % 5 != 4)
+        : Surveyor({.number = day,
+                    .isLong = day % 8 == 3,
+                    // Far along a road, one known height beside a bump has none to check it.
+                    .hasBump = day % 7 == 2 && day % 8 != 3},
+                   day % 5 != 4)
     {
         if (day % 4 == 1)
             ground.antennaSlips[Known[day / 4 % Known.size()]] = 0.1;
