@@ -107,6 +107,8 @@ TEST_F(ControlPoints, InvalidInputIsNamedAndNothingIsWritten)
 
 TEST_F(ControlPoints, WhatIsTypedTakesPartUntilItIsUnticked)
 {
+    for (ControlPoint& point : given())
+        point.SetTargetHeight(std::nullopt);
     given()[0].hasTarget = given()[0].targetHorizontal = false;
     given()[0].target = {};
     openAt("P1");

@@ -89,7 +89,7 @@ std::string GnssProjectController::SetControlPoint(std::size_t index, ControlPoi
     edited.id = stored.id;
     return Edit([&](ProjectRecord& project) {
         const bool moved = edited.coordinate != stored.coordinate;
-        JqAlgorithm::Gnss::MarkGivenTarget(stored, edited);
+        JqAlgorithm::Gnss::MarkGivenTarget(project.controls, stored, edited);
         if (moved) {
             FollowCoordinate(project, edited);
             edited.source = "手工输入";

@@ -89,16 +89,20 @@ void TakeControls(Project& project, std::vector<ControlPoint> listed)
 {
     const std::vector<ControlPoint> before = project.controls;
     const JqAlgorithm::Gnss::NameIndex known(before, &ControlPoint::id);
+    const bool takesHeights = std::ranges::any_of(before, &ControlPoint::FitsHeight);
     for (ControlPoint& point : listed) {
         if (point.hasGeodeticInput)
             point.coordinate = GnssAdjustmentService::ConvertGeodetic(point.geodeticInput, false,
                                                                       project.sourceEllipsoid);
-        if (const ControlPoint* stored = known.Find(point.id)) {
-            project.controls[stored - before.data()] = Corrected(project, *stored, point);
-            continue;
-        }
-        point.hasComputedPlace = point.hasComputedHeight = false; // so the user has it
-        project.controls.push_back(std::move(point));
+        const ControlPoint* stored = known.Find(point.id);
+        ControlPoint& taken = stored ? project.controls[stored - before.data()]
+                                     : project.controls.emplace_back(std::move(point));
+        if (stored)
+            taken = Corrected(project, *stored, point);
+        else
+            taken.hasComputedPlace = taken.hasComputedHeight = false; // so the user has it
+        if (takesHeights && !(stored && stored->HasKnownHeight()))
+            taken.targetVertical = taken.HasKnownHeight();
     }
 }
 

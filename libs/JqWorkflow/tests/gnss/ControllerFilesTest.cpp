@@ -111,6 +111,30 @@ TEST_F(ExampleProject, ACorrectedControlFileMovesKnownPointsAndKeepsWhatTheUserC
     EXPECT_EQ(point("K1").target, moved.target);
 }
 
+TEST_F(ExampleProject, ANewHeightTakesPartWhereTheKnownOnesDo)
+{
+    const auto point = [&](const char* name) {
+        return *std::ranges::find(controller.Project().controls, name, &ControlPoint::id);
+    };
+    const auto type = [&](const char* name, std::optional<double> height) {
+        ControlPoint edited = point(name);
+        edited.SetTargetHeight(height);
+        const auto& points = controller.Project().controls;
+        const auto index = std::ranges::find(points, name, &ControlPoint::id) - points.begin();
+        ASSERT_EQ(controller.SetControlPoint(std::size_t(index), edited), "");
+    };
+    const char listed[] = "K1,30,114,50,3320000,500000,64\nK2,30.1,114,60,3331000,500000\n";
+    ASSERT_EQ(controller.ImportNetworkFile(table(listed), true), "");
+    type("K2", 74);
+    EXPECT_FALSE(point("K1").targetVertical || point("K2").targetVertical);
+
+    ASSERT_EQ(controller.SetControlConstraints({.targetVertical = true}), "");
+    type("K2", std::nullopt);
+    type("K2", 74.1);
+    ASSERT_EQ(controller.ImportNetworkFile(table("K3,30.2,114,70,3342000,500000,84\n"), true), "");
+    EXPECT_TRUE(point("K2").targetVertical && point("K3").targetVertical);
+}
+
 TEST_F(ExampleProject, ANetworkFileBringsItsNewConstraintsToKnownPoints)
 {
     const auto write = [&](const char* row) {

@@ -55,7 +55,8 @@ void FollowNetwork(std::span<const AdjustedPoint> network, Project& project)
     }
 }
 
-void MarkGivenTarget(const ControlPoint& stored, ControlPoint& edited)
+void MarkGivenTarget(std::span<const ControlPoint> controls, const ControlPoint& stored,
+                     ControlPoint& edited)
 {
     const auto& [north, east, height] = stored.target;
     if (edited.target[0] != north || edited.target[1] != east)
@@ -63,7 +64,9 @@ void MarkGivenTarget(const ControlPoint& stored, ControlPoint& edited)
     if (edited.target[2] != height || edited.hasTargetHeight != stored.hasTargetHeight)
         edited.hasComputedHeight = false;
     edited.targetHorizontal |= edited.HasKnownPlace() && !stored.HasKnownPlace();
-    edited.targetVertical |= edited.HasKnownHeight() && !stored.HasKnownHeight();
+    const bool othersWait = std::ranges::any_of(controls, &ControlPoint::HasKnownHeight) &&
+                            std::ranges::none_of(controls, &ControlPoint::FitsHeight);
+    edited.targetVertical |= edited.HasKnownHeight() && !stored.HasKnownHeight() && !othersWait;
 }
 
 void RecogniseComputedTargets(Project& project)

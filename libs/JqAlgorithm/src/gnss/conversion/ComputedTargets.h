@@ -13,8 +13,10 @@ namespace JqAlgorithm::Gnss {
 void FollowNetwork(std::span<const JqDomain::Gnss::AdjustedPoint> network,
                    JqDomain::Gnss::Project& project);
 
-/// What the user has changed in a target is known from then on, and takes part until he unticks it.
-void MarkGivenTarget(const JqDomain::Gnss::ControlPoint& stored,
+/// What the user has changed in a target is known from then on, and takes part until he unticks it;
+/// a height waits where those of the other `controls` do.
+void MarkGivenTarget(std::span<const JqDomain::Gnss::ControlPoint> controls,
+                     const JqDomain::Gnss::ControlPoint& stored,
                      JqDomain::Gnss::ControlPoint& edited);
 
 /// Marks the computed targets of a project from a document that doesn't tell them apart.
