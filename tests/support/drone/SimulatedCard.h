@@ -30,6 +30,7 @@ struct CardHabits {
     double placeLag = 0;      // seconds by which the places are late
     bool hasTimes = false;    // in the photos' heads
     bool isSlow = false;      // as along a facade
+    bool hasTimer = false;    // a photo every so many whole seconds, not metres
     int firstNumber = 1;      // of the first flight; after 9999 comes 1
     bool countsOn = false;    // from flight to flight; else each begins with 1
     int lenses = 1;           // each gives a photo of every exposure
@@ -73,6 +74,7 @@ struct CardHabits {
         habits.clockError = chance(30) ? draw(-300, 300) : 0;
         if (habits.tellExactly() && !habits.endsShort && chance(70))
             habits.lostShots = draw(1, 2);
+        habits.hasTimer = chance(30);
         return habits;
     }
 
@@ -148,6 +150,7 @@ public:
                 {nameOfFlight(i), habits.isOneFolder ? "all" : "F" + QString::number(i),
                  habits.isSameRoute && i > 1 ? laterAgain(flights.front().exposures) : fly(i)});
             takePhotos(i, number);
+            m_takeOff = flights.back().exposures.back().second + BatteryChange;
             number = habits.countsOn
                          ? number + int(flights.back().exposures.size()) - habits.lostShots
                          : 1;
@@ -193,7 +196,7 @@ public:
     static constexpr double MetresPerDegree = 111320;
 
 private:
-    static constexpr double BetweenTakeOffs = 1020;
+    static constexpr double BatteryChange = 120;
     static constexpr int FewExposures = 20;
 
     double uniform(double low, double high)
@@ -212,11 +215,10 @@ private:
 
     QString nameOfFlight(int flight) const
     {
-        const double takeOff = m_habits.takeOff + (flight - 1) * BetweenTakeOffs;
         switch (m_habits.names) {
         case CardHabits::Timed:
             return QString("DJI_%1_%2_Timestamp")
-                .arg(localTime(takeOff, "yyyyMMddHHmm"))
+                .arg(localTime(m_takeOff, "yyyyMMddHHmm"))
                 .arg(flight, 3, 10, QChar('0'));
         case CardHabits::ByFlight:
             return QString("100_%1_Timestamp").arg(flight, 4, 10, QChar('0'));
@@ -244,11 +246,12 @@ private:
     {
         const int drawn = draw(FewExposures, CardHabits::MostExposures), perStrip = draw(8, 30);
         const int count = m_habits.endsShort && flight > 1 ? 5 + drawn % 8 : drawn;
-        const double interval = uniform(1, 3), speed = uniform(4, 14);
+        const double drawnInterval = uniform(1, 3), speed = uniform(4, 14);
+        const double interval = m_habits.hasTimer ? std::round(drawnInterval) : drawnInterval;
         const double step = interval * (m_habits.isSlow ? speed / 8 : speed);
         const double spacing = uniform(15, 60), pause = m_habits.hasPauses ? uniform(3, 12) : 0;
         const double north = uniform(-500, 500), east = uniform(-500, 500);
-        double second = m_habits.takeOff + (flight - 1) * BetweenTakeOffs + uniform(20, 60);
+        double second = m_takeOff + uniform(20, 60);
         std::vector<Exposure> exposures;
         for (int i = 0; i < count; ++i) {
             const int strip = i / perStrip, along = i % perStrip;
@@ -256,16 +259,17 @@ private:
             const bool moves = !m_habits.isHovering;
             exposures.push_back({second, 30.5 + (north + moves * way) / MetresPerDegree,
                                  114.25 + (east + moves * spacing * strip) / MetresPerDegree});
-            second +=
-                interval + uniform(0, 0.05) + (along + 1 == perStrip) * pause * uniform(1, 1.5);
+            second += interval + (m_habits.hasTimer ? uniform(-0.02, 0.02) : uniform(0, 0.05)) +
+                      (along + 1 == perStrip) * pause * uniform(1, 1.5);
         }
         return exposures;
     }
 
-    static std::vector<Exposure> laterAgain(std::vector<Exposure> exposures)
+    std::vector<Exposure> laterAgain(std::vector<Exposure> exposures) const
     {
+        const double later = m_takeOff - m_habits.takeOff;
         for (Exposure& exposure : exposures)
-            exposure.second += BetweenTakeOffs;
+            exposure.second += later;
         return exposures;
     }
 
@@ -348,7 +352,8 @@ private:
 
     CardHabits m_habits;
     std::mt19937 m_random;
-    QMap<QString, QByteArray> m_mrk; // by the flight's name
+    double m_takeOff = m_habits.takeOff; // of the next flight
+    QMap<QString, QByteArray> m_mrk;     // by the flight's name
 };
 
 } // namespace JqTest

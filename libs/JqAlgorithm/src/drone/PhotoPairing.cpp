@@ -73,13 +73,21 @@ double TimeOf(const PhotoFile& photo)
     return std::isnan(named) ? photo.record.takenAt : named;
 }
 
-/// How far the drone's clock is ahead, if it is right, by the time zone that an MRK file's name
-/// has.
-double ClockOfZone(std::span<const DjiMrkExposure> exposures, std::string_view flightName)
+/// By how much the drone's clock was ahead, if the first photo that it took after it had begun the
+/// MRK file is the flight's first. Not a number when that can't be: no clock is so far off.
+double ClockOfFirstPhoto(std::span<const DjiMrkExposure> exposures,
+                         std::span<const PhotoFile> photos, std::string_view flightName)
 {
-    constexpr double TimeZoneStep = 1800;
-    const double first = exposures.empty() ? NAN : Gnss::ExposureTime(exposures.front());
-    return std::round((TimeInName(flightName) - first) / TimeZoneStep) * TimeZoneStep;
+    const double begun = TimeInName(flightName);
+    double first = INFINITY;
+    for (const PhotoFile& photo : photos)
+        if (const double time = TimeOf(photo); time >= begun)
+            first = std::min(first, time);
+    if (exposures.empty() || std::isinf(first))
+        return NAN;
+    constexpr double TimeZoneStep = 1800, FarOff = 450;
+    const double clock = first - Gnss::ExposureTime(exposures.front());
+    return std::abs(std::remainder(clock, TimeZoneStep)) < FarOff ? clock : NAN;
 }
 
 std::vector<std::size_t> PhotosTakenDuring(std::span<const DjiMrkExposure> exposures, double clock,
@@ -297,9 +305,9 @@ std::optional<PhotoPairs> PairPhotos(std::span<const DjiMrkExposure> exposures,
         const auto all = pairAmong(PhotosTakenDuring(exposures, pairs->clock, photos), true);
         return all && missing(*all) < missing(*pairs) ? all : pairs;
     }
-    // The drone's clock may be minutes off, which the first photos tell.
+    // The first photos may be gone; those that are there tell the clock exactly.
     std::optional<PhotoPairs> pairs;
-    double clock = ClockOfZone(exposures, flightName);
+    double clock = ClockOfFirstPhoto(exposures, photos, flightName);
     for (int pass = 0; pass < 2 && std::isfinite(clock); ++pass) {
         pairs = pairAmong(PhotosTakenDuring(exposures, clock, photos), true);
         clock = pairs ? pairs->clock : NAN;

@@ -86,9 +86,9 @@ double PhotoTrail::UsualClock() const
 
 double PhotoTrail::Misfit(const NumberedPhoto& photo, int shift) const
 {
-    constexpr double Rounding = 0.6; // the photos leave out the fractions of a second
+    constexpr double Fraction = 1; // of a second, which the photos leave out
     const DjiMrkExposure* exposure = m_exposures.Find(photo, shift);
-    const double late = std::abs(ClockBy(photo, exposure) - m_clock) - Rounding;
+    const double late = std::abs(ClockBy(photo, exposure) - m_clock) - Fraction;
     return exposure ? std::min(1., std::fmax(DistanceFromOwnPlace(photo, exposure) / m_reach, 0) +
                                        5 * std::fmax(late, 0))
                     : 1;

@@ -211,6 +211,7 @@ TEST(PairPhotos, PlacesTellPhotosThatAreNumberedOn)
 }
 
 /// A straight flight in steps of 10 m and 2 s, as a drone with a clock five minutes off takes it.
+/// Its timer isn't exact: before the event, the photos' whole seconds are the next ones.
 TEST(PairPhotos, PlaceAndTimeTellWhereAShotWasLost)
 {
     constexpr int Count = 40, Event = 20;
@@ -231,16 +232,17 @@ TEST(PairPhotos, PlaceAndTimeTellWhereAShotWasLost)
         for (int i = 0; i < Count; ++i) {
             exposures[i].latitude = 30 + i * 10 / 111320.;
             exposures[i].longitude = 114;
+            exposures[i].secondsOfWeek += i > Event - 8 && i < Event ? 0.02 : 0;
             const bool hasPhoto = i != Event || c.hasPhoto;
             if (i != Event || c.hasLine)
                 expected.emplace_back(hasPhoto, photos.size());
             if (hasPhoto)
-                photos.push_back(
-                    {"DJI_" + std::to_string(photos.size() + 1),
-                     "",
-                     {.latitude = exposures[i].latitude,
-                      .longitude = 114,
-                      .takenAt = std::floor(Gnss::ExposureTime(exposures[i]) + 8 * 3600 + 300)}});
+                photos.push_back({"DJI_" + std::to_string(photos.size() + 1),
+                                  "",
+                                  {.latitude = exposures[i].latitude,
+                                   .longitude = 114,
+                                   .takenAt = std::floor(Gnss::ExposureTime(exposures[i]) +
+                                                         8 * 3600 + 300.59)}});
         }
         if (!c.hasLine)
             exposures.erase(exposures.begin() + Event);

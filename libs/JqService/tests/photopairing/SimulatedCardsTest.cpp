@@ -131,6 +131,18 @@ TEST(SimulatedCards, EachPhotoGetsItsOwnExposureOrNone)
               << bastolinSum.missing << '\n';
 }
 
+void ExpectAllFound(const char* name, const CardHabits& habits, unsigned seed)
+{
+    const SimulatedCard card(habits, seed);
+    const TempFolder folder;
+    card.writeTo(folder);
+    for (const Seconds& seconds : {RunHub(card, folder), RunBastolin(card, folder)}) {
+        const Counts counts = Judge(card, seconds);
+        EXPECT_EQ(counts.wrong, 0) << name << ' ' << seed;
+        EXPECT_LE(counts.missing, habits.lost()) << name << ' ' << seed;
+    }
+}
+
 /// By their numbers alone, the first photos that are left would get the first exposures.
 TEST(SimulatedCards, TimesTellWhereNumbersFitByChance)
 {
@@ -148,15 +160,23 @@ TEST(SimulatedCards, TimesTellWhereNumbersFitByChance)
         habits.names = CardHabits::Plain;
         habits.hasPlaces = false;
         habits.hasTimes = true;
-        const SimulatedCard card(habits, 2);
-        const TempFolder folder;
-        card.writeTo(folder);
-        for (const Seconds& seconds : {RunHub(card, folder), RunBastolin(card, folder)}) {
-            const Counts counts = Judge(card, seconds);
-            EXPECT_EQ(counts.wrong, 0) << name;
-            EXPECT_LE(counts.missing, habits.lostLastLines) << name;
-        }
+        ExpectAllFound(name, habits, 2);
     }
+}
+
+/// On one clock, the flight before was in the air when the MRK file tells of this one.
+TEST(SimulatedCards, AWrongClockGivesNoFlightThePhotosOfTheOneBefore)
+{
+    for (unsigned seed = 0; seed < 10; ++seed)
+        ExpectAllFound("one route three times",
+                       {.flights = 3,
+                        .isOneFolder = true,
+                        .isSameRoute = true,
+                        .placeError = 0.02,
+                        .hasTimes = true,
+                        .lostShots = 1,
+                        .clockError = 290},
+                       seed);
 }
 
 } // namespace
