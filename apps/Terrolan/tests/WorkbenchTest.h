@@ -4,7 +4,9 @@
 #include "MenuAnswers.h"
 #include "TestFiles.h"
 #include "WindowEvents.h"
+#include "app/LastDirectory.h"
 #include "app/ProgramFolders.h"
+#include "coordinates/ParameterFileController.h"
 #include "layers/LayerTreeWidget.h"
 #include "shell/WorkbenchContext.h"
 #include "workbench/MainWindow.h"
@@ -82,6 +84,19 @@ protected:
     {
         mouse(view, QEvent::MouseButtonPress, at, button);
         mouse(view, QEvent::MouseButtonRelease, at, button);
+    }
+
+    /// The project's set, which exists, was applied after it had served here.
+    static void noteJobOfProjectsSet(double longitude, double latitude)
+    {
+        const auto served = RoVuzizUi::JobData::OfFile(
+            "控制点.csv", {.degrees{{longitude, longitude, latitude, latitude}}});
+        const QString version = QFileInfo(RoVuzizUi::DefaultT47ParameterFilePath())
+                                    .lastModified()
+                                    .toString(Qt::ISODateWithMs);
+        JqShared::OpenLastDirectorySettings().setValue(
+            "ConversionParameter.Job",
+            QVariantList{version, QVariant(QVariantList{served.stored(), {}, {}})});
     }
 
     /// The ids in a view's tree, from the top down.

@@ -4,7 +4,9 @@
 #include "coordinates/ParameterFileController.h"
 #include "forms/BehindProgress.h"
 #include "forms/Choosers.h"
+#include "forms/KeptValues.h"
 #include "osgb/OsgbDatasetIndexService.h"
+#include "osgb/OsgbDeclaredPlace.h"
 #include "osgb/ReadModel.h"
 #include "shell/WorkbenchContext.h"
 #include "text/Utf8.h"
@@ -45,6 +47,17 @@ QString PlaceLine(const QString& source, const JqDomain::ObliqueIndexData& index
         .arg(source, QString::number(place.x, 'f', 4), QString::number(place.y, 'f', 4));
 }
 
+/// Nothing else says where it lies.
+bool IsPlacedByOthersSet(const JqDomain::ObliqueIndexData& index, const JobData& setsJob)
+{
+    constexpr double Reach = 0.005; // degrees that a model covers around its origin, or more
+    const auto& [east, north, height] = index.insert.translation;
+    const JobData present = JobData::OfFile(
+        ToQString(index.datasetRoot),
+        {.degrees = JqDomain::MapExtent{east, east, north, north}.Widened(Reach, Reach)});
+    return setsJob.isKnown() && !present.isOfJob(setsJob) && !DeVozIO::FindDeclaredOsgbPlace(index);
+}
+
 /// An index that exists may hold the place of a saved globe layer, which this one lacks.
 void SaveUnlessPresent(const IndexedModel& model)
 {
@@ -74,7 +87,7 @@ void OsgbLayerController::chooseGlobeFolder()
         return ModelOf(
             IndexService::buildIndexFromDirectory(folder, DefaultT47ParameterFilePath(), canceled));
     };
-    loadOntoGlobe(build, "目录加载失败", "已完成倾斜摄影目录加载");
+    loadOntoGlobe(build, "目录加载失败", "已完成倾斜摄影目录加载", JobOfDefaultParameters());
 }
 
 void OsgbLayerController::chooseGlobeMetadata()
@@ -87,7 +100,7 @@ void OsgbLayerController::chooseGlobeMetadata()
         return ModelOf(IndexService::buildIndexFromMetadataFile(path, DefaultT47ParameterFilePath(),
                                                                 canceled));
     };
-    loadOntoGlobe(build, "XML 文件加载失败", "已完成 metadata.xml 加载");
+    loadOntoGlobe(build, "XML 文件加载失败", "已完成 metadata.xml 加载", JobOfDefaultParameters());
 }
 
 void OsgbLayerController::chooseGlobeIndex()
@@ -103,9 +116,9 @@ void OsgbLayerController::chooseGlobeIndex()
 }
 
 void OsgbLayerController::loadOntoGlobe(const FindModel& findModel, const QString& failureTitle,
-                                        const QString& status)
+                                        const QString& status, const JobData& setsJob)
 {
-    startLoad(failureTitle, findModel, [this, status](ReadModel& read) {
+    startLoad(failureTitle, findModel, [this, status, setsJob](ReadModel& read) {
         IndexedModel& model = *read.model;
         const auto stored = IndexService::loadIndex(model.indexPath).index;
         const bool isFromIndex = model.index == stored;
@@ -117,6 +130,8 @@ void OsgbLayerController::loadOntoGlobe(const FindModel& findModel, const QStrin
             model.index == stored || JqShared::Attempt(&error, [&] { Save(model); });
         Require(isKept || isFromIndex, error);
         showOnGlobe(read, status);
+        if (IsPlacedByOthersSet(model.index, setsJob))
+            m_context.messages.report(TakenOverSentence("转换参数（" + setsJob.name + "）"));
     });
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "forms/JobData.h"
 #include "jobs/BackgroundJob.h"
 #include "osgb/GlobeOsgbLayers.h"
 #include "osgb/MapOsgbLayers.h"
@@ -20,8 +21,9 @@ private:
     void choosePlanarFolder();
     void chooseProjectedFolder();
 
+    /// `setsJob` is that of the T47 set by which the model is placed now.
     void loadOntoGlobe(const FindModel& findModel, const QString& failureTitle,
-                       const QString& status);
+                       const QString& status, const RoVuzizUi::JobData& setsJob = {});
     void showOnGlobe(const ReadModel& read, const QString& status);
     /// Reads the model on another thread, then calls `show`. What either throws is shown in a box.
     void startLoad(const QString& failureTitle, const FindModel& findModel,

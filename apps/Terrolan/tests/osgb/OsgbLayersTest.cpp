@@ -259,6 +259,25 @@ TEST_F(OsgbLayers, ASetForAnotherSiteLeadsToAQuestionWhoseAnswerLasts)
     EXPECT_NEAR(longitude(), 114.2098, 1e-3);
 }
 
+TEST_F(OsgbLayers, AModelThatOnlyAnotherJobsSetPlacesSaysSo)
+{
+    model.origin = {520000, 3450000, 30}; // 117.21° east, 31.171° north
+    write("site");
+    const QByteArray metadata = home.read("site/metadata.xml");
+    applyProjection();
+    for (const bool isDeclared : {true, false}) {
+        home.write("site/metadata.xml",
+                   QByteArray(metadata).replace("EPSG:4548", isDeclared ? "EPSG:4548" : ""));
+        for (const double latitude : {31.171, 31.21}) {
+            noteJobOfProjectsSet(117.21, latitude);
+            load(Command::GlobeOsgbFolder, "site");
+            EXPECT_EQ(status(), !isDeclared && latitude > 31.2
+                                    ? "沿用此前任务的转换参数（控制点.csv），不适用请更正"
+                                    : "已完成倾斜摄影目录加载");
+        }
+    }
+}
+
 TEST_F(OsgbLayers, GlobeModelsComeBackAsTheyWereAfterLoadsIntoOtherViews)
 {
     model.origin = {520000, 3450000, 30};

@@ -1,7 +1,5 @@
 #include "VectorTest.h"
 #include "ViewAtRest.h"
-#include "app/LastDirectory.h"
-#include "forms/JobData.h"
 #include "forms/PathField.h"
 #include "osgb/MadeUpModel.h"
 #include "vector/KmlTargetDialog.h"
@@ -226,15 +224,8 @@ TEST_F(KmlLayers, TheProjectsSetIsNamedWhereItServedAnotherPlace)
     home.write("system/ConversionParameter.T47",
                "[T47]\nFormatVersion=3\nModel=4\nCentralMeridian=\"117:00:00.00000E\"\n"
                "[parameters4]\nCX=100\n");
-    const QString version = QFileInfo(home.path("system/ConversionParameter.T47"))
-                                .lastModified()
-                                .toString(Qt::ISODateWithMs);
     for (const double longitude : {116.4, 102.7}) {
-        const auto served = RoVuzizUi::JobData::OfFile(
-            "控制点.csv", {.degrees{{longitude, longitude, 39.9, 39.9}}});
-        JqShared::OpenLastDirectorySettings().setValue(
-            "ConversionParameter.Job",
-            QVariantList{version, QVariant(QVariantList{served.stored(), {}, {}})});
+        noteJobOfProjectsSet(longitude, 39.9);
         ModalAnswers answers;
         answers.choose(home.write("界桩.kml", Marks)).inDialog([&](QDialog& dialog) {
             selectEntry(dialog, "转换方式：", "T47 参数文件");
