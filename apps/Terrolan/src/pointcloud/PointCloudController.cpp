@@ -201,7 +201,6 @@ void PointCloudController::addLayer(const std::shared_ptr<PointCloudLayer>& laye
         all.Include(BulkOf(other->data()));
     zoomTo(view, IsSpeckIn(all.Range(), own.Range()) ? own : all);
     emit layersChanged();
-    m_context.messages.report(QString("已加载点云：%1").arg(layer->name));
 }
 
 void PointCloudController::showPlanarCloud(const std::shared_ptr<PointCloudLayer>& layer)
@@ -238,17 +237,17 @@ void PointCloudController::appendProjectedLayer(const std::shared_ptr<PointCloud
     refreshProjectedPointCloudLayers();
 }
 
-PointCloudLayer* PointCloudController::findLayer(const QString& id) const
+std::shared_ptr<PointCloudLayer> PointCloudController::findLayer(const QString& id) const
 {
     if (m_planar && m_planar->id == id)
-        return m_planar.get();
+        return m_planar;
     const auto found = m_projected.find(id);
-    return found == m_projected.end() ? nullptr : found->second.get();
+    return found == m_projected.end() ? nullptr : found->second;
 }
 
 bool PointCloudController::setLayerVisible(const QString& id, bool visible)
 {
-    PointCloudLayer* layer = findLayer(id);
+    const auto layer = findLayer(id);
     if (!layer)
         return false;
     if (!visible) {
@@ -267,10 +266,9 @@ bool PointCloudController::setLayerVisible(const QString& id, bool visible)
     return true;
 }
 
-bool PointCloudController::removeLayer(const QString& layerId)
+bool PointCloudController::removeLayer(const QString& id)
 {
-    const QString id = layerId; // the caller's may be the layer's own
-    PointCloudLayer* layer = findLayer(id);
+    const auto layer = findLayer(id); // `id` may be its own
     if (!layer)
         return false;
     leaveProfileOf(ViewOf(id));
@@ -289,7 +287,7 @@ bool PointCloudController::removeLayer(const QString& layerId)
 
 bool PointCloudController::zoomToLayer(const QString& id, const QString& label)
 {
-    const PointCloudLayer* layer = findLayer(id);
+    const auto layer = findLayer(id);
     if (!layer)
         return false;
     zoomTo(ViewOf(id), BulkOf(layer->data()));

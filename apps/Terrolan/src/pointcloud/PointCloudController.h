@@ -41,8 +41,8 @@ public:
     /// In pixels, 1 to 10.
     double pointSize() const { return m_pointSize; }
 
-    /// Opens one .jlas, or reads LAS and LAZ files into memory. True when a load has started, or
-    /// the view has these files already.
+    /// Opens one .jlas, or reads LAS and LAZ files into memory. Files that the view shows already
+    /// are read again only if they have changed. True when it has started.
     bool load(const QStringList& paths, ViewKind view);
     bool isLoading() const { return m_load.isRunning(); }
 
@@ -76,7 +76,7 @@ private:
     void showPlanarCloud(const std::shared_ptr<PointCloudLayer>& layer);
     void clearPlanarCloud();
     void appendProjectedLayer(const std::shared_ptr<PointCloudLayer>& layer);
-    PointCloudLayer* findLayer(const QString& id) const;
+    std::shared_ptr<PointCloudLayer> findLayer(const QString& id) const;
     bool setLayerVisible(const QString& id, bool visible);
     bool removeLayer(const QString& id);
     bool zoomToLayer(const QString& id, const QString& label);

@@ -84,9 +84,16 @@ PointCloudLoadResult PointCloudLoadWorker::run(const ProgressCallback& progress,
                                                const CancelCallback& canceled) const
 {
     auto result = Guarded<PointCloudLoadResult>([&]() -> PointCloudLoadResult {
-        const auto layer = std::make_shared<PointCloudLayer>();
-        const bool isPackage = DeVozIO::IsJlasPath(sources.front().toStdString());
-        (isPackage ? LoadPackage : LoadIntoMemory)(*this, progress, canceled, *layer);
+        std::set<std::string> fileKeys;
+        for (const QString& source : sources)
+            fileKeys.insert(DeVozIO::FileKey(source.toStdString()));
+        auto layer = shown;
+        if (!layer || layer->fileKeys != fileKeys) {
+            layer = std::make_shared<PointCloudLayer>();
+            layer->fileKeys = fileKeys;
+            const bool isPackage = DeVozIO::IsJlasPath(sources.front().toStdString());
+            (isPackage ? LoadPackage : LoadIntoMemory)(*this, progress, canceled, *layer);
+        }
         return {.success = true, .remarks = RemarksOn(*layer), .layer = layer};
     });
     result.canceled = !result.success && canceled && canceled();

@@ -10,7 +10,7 @@ struct [[nodiscard]] PointCloudLoadResult {
     QString message;
     /// What the user should know of a cloud that was loaded.
     QStringList remarks;
-    /// Without an id, a name and a stream: those are the window's to give.
+    /// A new one has no id, name and stream: those are the window's to give.
     std::shared_ptr<PointCloudLayer> layer;
 };
 
@@ -18,6 +18,8 @@ struct [[nodiscard]] PointCloudLoadResult {
 struct PointCloudLoadWorker {
     /// One .jlas, or LAS and LAZ files, which are read into memory.
     QStringList sources;
+    /// Is the result if it shows these sources as they are now; may be null.
+    std::shared_ptr<PointCloudLayer> shown;
     int colorMode = JqAlgorithm::TrueColor;
     /// Also gives a package view arrays for its whole extent.
     bool withWholeView = false;

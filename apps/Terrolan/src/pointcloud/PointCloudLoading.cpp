@@ -34,13 +34,6 @@ QString LayerIdOf(const QStringList& files, ViewKind view)
     return isPackage ? MakeProjectedLayerId("jqc", files.front()) : MakeProjectedLasLayerId(files);
 }
 
-/// Whether the layer shows these files as they are now. One with gaps is read again.
-bool IsCurrent(const PointCloudLayer& layer, const std::set<std::string>& fileKeys)
-{
-    return layer.fileKeys == fileKeys &&
-           (!layer.blockStream || layer.blockStream->lastError().isEmpty());
-}
-
 } // namespace
 
 void PointCloudController::selectPointCloudFiles(ViewKind view)
@@ -70,18 +63,14 @@ bool PointCloudController::load(const QStringList& paths, ViewKind view)
     emit profileExitRequested();
 
     const QString id = LayerIdOf(files, view), name = LayerDisplayName(files.front());
-    std::set<std::string> fileKeys;
-    for (const QString& file : files)
-        fileKeys.insert(DeVozIO::FileKey(file.toStdString()));
-    if (const PointCloudLayer* known = findLayer(id); known && IsCurrent(*known, fileKeys)) {
-        m_context.layers.setLayerVisible(id, true);
-        return zoomToLayer(id, name);
-    }
+    std::shared_ptr<PointCloudLayer> shown = findLayer(id);
+    if (shown && shown->blockStream && !shown->blockStream->lastError().isEmpty())
+        shown = nullptr; // has gaps
 
     m_context.messages.appendLog(QString("正在加载点云：%1").arg(ShownPath(files.front())));
     RoVuzizUi::ShowJobProgress(m_load, "加载点云", "正在读取点云...", m_context.window);
     m_load.start(
-        [worker = PointCloudLoadWorker{files, m_colorMode, view == ViewKind::Planar}](
+        [worker = PointCloudLoadWorker{files, shown, m_colorMode, view == ViewKind::Planar}](
             const JqShared::JobControl& control) {
             return worker.run(control.progress, control.canceled);
         },
@@ -90,10 +79,15 @@ bool PointCloudController::load(const QStringList& paths, ViewKind view)
                 return m_context.messages.report("点云加载已取消，已有图层已保留。");
             if (!result.success)
                 return reportFailedLoad(result.message);
-            result.layer->id = id;
-            result.layer->name = name;
-            result.layer->fileKeys = fileKeys;
-            addLayer(result.layer, view);
+            if (result.layer->id == id) {
+                m_context.layers.setLayerVisible(id, true);
+                zoomToLayer(id, name);
+            } else {
+                result.layer->id = id;
+                result.layer->name = name;
+                addLayer(result.layer, view);
+            }
+            m_context.messages.report(QString("已加载点云：%1").arg(name));
             for (const QString& remark : result.remarks)
                 m_context.messages.report(remark);
         });

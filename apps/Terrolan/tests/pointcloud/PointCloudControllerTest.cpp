@@ -158,8 +158,8 @@ TEST_F(PointCloudLayers, ColoursThatNobodyFilledInGiveWayToHeights)
 
 TEST_F(PointCloudLayers, APackageSaysWhenItsCloudWasConvertedAgain)
 {
+    const QString package = writePackage("a.jlas");
     for (const bool isChanged : {false, true}) {
-        const QString package = writePackage(isChanged ? "a.jlas" : "b.jlas");
         if (QFile cloud(home.path() + "/source.las"); isChanged && cloud.open(QFile::ReadWrite))
             cloud.setFileTime(QDateTime::currentDateTime().addSecs(60),
                               QFile::FileModificationTime);
