@@ -95,12 +95,15 @@ FittedPlaces FindFittedPlaces(const Project& project, CommonPointFitKind kind)
     FittedPlaces places;
     if (!UsesFit(project, kind))
         return places;
+    const bool isPlane = kind == CommonPointFitKind::Plane;
     for (const CommonPointRow& row : PresentCommonPoints(project)) {
         const auto north = ReadNumberCell(row[4]), east = ReadNumberCell(row[5]);
-        if (row[kind == CommonPointFitKind::Plane ? 7 : 8] == "1" && north && east)
+        if (row[isPlane ? 7 : 8] == "1" && north && east)
             places[row[0]] = {*north, *east};
     }
-    return places;
+    // Heights that were left out of a later fit stay those of these points.
+    return places.empty() && !isPlane ? FindFittedPlaces(project, CommonPointFitKind::Plane)
+                                      : places;
 }
 
 double ResidualShare(const Project& project, CommonPointFitKind kind)
