@@ -50,6 +50,7 @@ public:
         step("应用于本项目", [this] { apply(); });
         step("第二天接着做", [this] { goOnAfterRestart(); });
         step("导入并转换待算点", 8, [this] { convert(); });
+        step("反算已知成果", 2, [this] { convertBack(); });
         step("只看一看另一个客户", [this] { lookAtAnother(); });
         step("忘了换参数", [this] { convertOthers(); });
     }
@@ -93,7 +94,7 @@ private:
                       planeHead = "点号,北坐标X,东坐标Y,高程Z",
                       targetHead = ",北坐标X,东坐标Y,高程Z\n";
         QString texts[] = {geodeticHead + targetHead, planeHead + targetHead, geodeticHead + '\n',
-                           planeHead + '\n'};
+                           planeHead + '\n', planeHead + '\n'};
         T47CalculationRequest request{
             .method = T47CalculationMethod::FourParameter,
             .heightFittingType = 1,
@@ -106,6 +107,7 @@ private:
             const bool known = i % 2 == 0;
             texts[known ? 0 : 2] += name + cells(g, 10) + (known ? cells(t, 4) : "") + '\n';
             texts[known ? 1 : 3] += name + cells(p, 4) + (known ? cells(t, 4) : "") + '\n';
+            texts[4] += known ? "" : name + cells(t, 4) + '\n';
             if (known)
                 request.points.push_back({.name = name.toStdString(),
                                           .B = g.x,
@@ -115,7 +117,7 @@ private:
                                           .y = t.y,
                                           .h = t.z});
         }
-        for (int i = 0; i < 4; ++i)
+        for (int i = 0; i < 5; ++i)
             folder.write(file(from, i), texts[i].toUtf8());
         const auto result = JqWorkflow::T47ParameterWorkflow::Calculate(request);
         EXPECT_TRUE(result.success) << result.message;
@@ -127,7 +129,7 @@ private:
     /// Known pairs and new points, each as latitudes and on the plane.
     static QString file(const Client& from, int kind)
     {
-        const char* names[] = {"控制点BLH", "控制点XYH", "待算点BLH", "待算点XYH"};
+        const char* names[] = {"控制点BLH", "控制点XYH", "待算点BLH", "待算点XYH", "成果XYH"};
         return QString("%1-%2.csv").arg(from.name, names[kind]);
     }
 
@@ -347,6 +349,31 @@ private:
         }
         served = client;
         expectNoMark();
+    }
+
+    void convertBack()
+    {
+        if (!hasParameters)
+            return;
+        runWithFile("导入计算点", folder.path(file(Clients[client], 4)));
+        chooseKinds("投影坐标", fitsPlane ? "投影坐标" : "大地坐标");
+        page().tabs().setCurrentWidget(&page().conversionPage());
+        takeLog();
+        run("坐标反算");
+        const std::string log = takeLog();
+        EXPECT_EQ(log.find("沿用"), log.npos) << log;
+        const double metre = fitsPlane ? 1 : 1e-5;
+        for (int row = 0; row < points().rowCount(); ++row) {
+            const int i = 2 * row + 1;
+            const auto truth =
+                fitsPlane ? onPlane(Clients[client], i) : geodetic(Clients[client], i);
+            ASSERT_TRUE(points().hasText(row, 4, 3)) << log;
+            expectNear("反算 X", number(points(), row, 4), truth.x, 0.05 * metre);
+            expectNear("反算 Y", number(points(), row, 5), truth.y, 0.05 * metre);
+        }
+        served = client;
+        expectNoMark();
+        chooseKinds("大地坐标", "投影坐标");
     }
 
     void check() override {}
