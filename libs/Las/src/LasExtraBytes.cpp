@@ -97,7 +97,8 @@ void AddExtraFields(Header& target, const Header& source)
         if (known == fields.end())
             fields.push_back(field);
         else if (!known->IsStoredLike(field))
-            throw Error("各点云对同名附加字段的定义不一致：" + field.name);
+            throw Error("各点云的附加属性定义不同，请用同一软件、同样的设置重新导出：" +
+                        field.name);
     }
     if (!fields.empty())
         StoreDescriptors(target, fields);
