@@ -57,8 +57,8 @@ private:
         telling("RTK 测得 B L h", 2, [this] { importPlace(any(Known), Told::Exactly); });
         telling("导入控制点表", 1, [this] { importList(2 + pick(3)); });
         telling("从控制点删除", 1, [this] { remove(); });
-        telling("填错 X", 1, [this] { mistype(); });
-        telling("改正 X", 2, [this] { correct(); });
+        telling("填错 X 或 H", 1, [this] { mistype(); });
+        telling("改正 X、H", 2, [this] { correct(); });
         telling("改正天线高", 1, [this] {
             if (std::exchange(ground.antennaSlips, {}).empty())
                 return;
@@ -107,7 +107,8 @@ private:
             if (!point.plane || point.mistyped)
                 continue;
             note(name.c_str());
-            point.mistyped = type(name, true, false, any(std::array{0.3, 1., 10.}));
+            const bool isHeight = point.height && oneIn(3);
+            point.mistyped = type(name, !isHeight, isHeight, any(std::array{0.3, 1., 10.}));
             return;
         }
     }
@@ -117,7 +118,7 @@ private:
             if (!std::exchange(point.mistyped, false))
                 continue;
             note(name.c_str());
-            type(name, true, false);
+            type(name, true, point.height);
         }
     }
     void importOwnResults()

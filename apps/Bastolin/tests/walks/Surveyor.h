@@ -188,7 +188,7 @@ protected:
             enter(1, to[1]);
         }
         if (height)
-            enter(2, to[2]);
+            enter(2, to[2] + (plane ? 0 : slip));
         return applied();
     }
     bool applied()
