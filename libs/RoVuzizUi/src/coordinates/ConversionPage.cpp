@@ -163,7 +163,7 @@ std::optional<ConversionPage::Outcome> ConversionPage::convertRows(const PointNo
     m_showsInverse = inverse;
     refreshHeaders();
     if (outcome.converted > 0)
-        noteResult();
+        noteResult(result.rows);
     return outcome;
 }
 
@@ -189,13 +189,12 @@ void ConversionPage::convertBatch(bool inverse)
                       panel.jobs().planeNote());
 }
 
-void ConversionPage::noteResult()
+void ConversionPage::noteResult(const TextRows& results)
 {
     auto& [panel, log] = m_context;
     const JobData present = jobData();
-    panel.jobs().noteResult(
-        present, ParameterJobs::Conversion,
-        panel.jobs().dataOf(m_file, m_table->rows(ColumnCount), Result, ParameterPanel::Target));
+    panel.jobs().noteResult(present, ParameterJobs::Conversion,
+                            panel.jobs().dataOf(m_file, results, 1, ParameterPanel::Target));
     // The kind may be the last job's.
     if (panel.kind(ParameterPanel::Source) == CoordinateKind::Plane && present.isKnown() &&
         !present.places[0].metres)

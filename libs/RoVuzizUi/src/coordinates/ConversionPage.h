@@ -44,7 +44,7 @@ public:
                                        JqDomain::AngleStyle style, bool inverse);
 
 private:
-    void noteResult();
+    void noteResult(const JqDomain::TextRows& results);
     JobData jobData() const;
     QList<int> savedColumns() const;
     JqDomain::TextRows savedRows() const;
