@@ -23,7 +23,6 @@ protected:
 
     void fitParameters()
     {
-        answers.answer(QMessageBox::Yes); // to taking in the heights
         inDialog("gnssCoordinateSettings", [](QDialog& dialog) {
             dialog.findChild<QComboBox*>("coordinateHeightType")->setCurrentIndex(0);
             for (const char* button : {"采用本项目控制点", "计算参数", "应用参数", "确定"})
