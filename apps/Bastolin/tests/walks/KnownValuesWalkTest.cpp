@@ -189,7 +189,7 @@ private:
         return ground.antennaSlips.empty() &&
                std::ranges::none_of(told | std::views::values,
                                     [&](const Told& point) {
-                                        return point.mistyped ||
+                                        return point.mistyped || point.halfTicked ||
                                                (point.place == Told::Roughly && knowsPlace);
                                     }) &&
                std::ranges::none_of(told, [this](const auto& point) {

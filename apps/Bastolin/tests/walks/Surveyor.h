@@ -44,6 +44,7 @@ protected:
         bool mistyped = false;
         bool fromResults = false; // X and Y are those of a result
         bool ticked = true;
+        bool halfTicked = false; // typed since he unticked all of it
     };
 
     Surveyor(const Site& site, bool hasReceivers,
@@ -168,8 +169,10 @@ protected:
         if (!isControl(name))
             return note("(未添加)");
         auto& point = told[name];
+        height |= plane && point.mistyped && point.height; // he looks at all of them again
         if ((!plane && !height) || !type(name, plane, height))
             return;
+        point.halfTicked |= !point.ticked;
         point.plane |= plane;
         point.height |= height;
         point.mistyped &= !plane;
@@ -221,6 +224,7 @@ protected:
             QApplication::processEvents();
         }
         told[name].ticked = on;
+        told[name].halfTicked = false;
     }
     /// As the title of its column does.
     void tickHeights()
