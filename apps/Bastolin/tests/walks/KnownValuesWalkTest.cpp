@@ -41,7 +41,10 @@ private:
         adjusting("带权约束", 2, "gnssWeightedAdjustment");
         adjusting("刚性约束（三维）", 4, "gnssSpatialRigidAdjustment");
         adjusting("刚性约束（二维）", 3, "gnssPlanarRigidAdjustment");
-        step("计算并应用参数", 6, [this] { isSettled = fit() && isTrue(); });
+        step("计算并应用参数", 6, [this] {
+            leftHeightsOut = false;
+            isSettled = fit() && isTrue() && !leftHeightsOut;
+        });
         step("保存，重开", 1, [this] { reopen(); });
 
         const auto telling = [this](const char* name, int weight, std::function<void()> work) {
@@ -78,6 +81,12 @@ private:
         telling("导入昨天的成果", 1, [this] { importOwnResults(); });
     }
 
+    bool agreesTo(const QString& question) override
+    {
+        const bool agrees = Surveyor::agreesTo(question);
+        leftHeightsOut |= !agrees && question.contains("一并拟合");
+        return agrees;
+    }
     static bool hasPlane(const std::pair<const std::string, Told>& point)
     {
         return point.second.plane;
@@ -258,7 +267,8 @@ private:
 
     static constexpr char Region[] = "那一带";
     static constexpr double Receiver = 12;
-    bool isSettled = false; // the parameters were computed from what he has told
+    bool isSettled = false;      // the parameters were computed from what he has told
+    bool leftHeightsOut = false; // of that
     bool isExported = false;
     std::map<std::string, Told> results; // of yesterday, and how much of them was good
     double grownOld = 0;                 // what results lose when they become known values

@@ -201,8 +201,8 @@ TEST(ResultWarnings, FewCommonPointsDontHideTheirErrorsAndOneAloneIsNoCheck)
     warningsWith("P1", 0);
     EXPECT_THAT(warningsWith("P9", 0.22), // of which each shows a half
                 ElementsAre(testing::AllOf(HasSubstr("P1、P9 的高程 H相差达 0.1"),
-                                           testing::Not(HasSubstr("固定差")))));
-    EXPECT_THAT(warningsWith("P5", 0.11), ElementsAre(HasSubstr("固定差不适合本区")));
+                                           testing::Not(HasSubstr("改选平面")))));
+    EXPECT_THAT(warningsWith("P5", 0.11), ElementsAre(HasSubstr("改选平面")));
     EXPECT_EQ(FindQuietDoubt(project, CoordinateRows(project, &free)), "");
     project.controls.resize(1);
     EXPECT_THAT(FindQuietDoubt(project, CoordinateRows(project, &free)),

@@ -185,8 +185,8 @@ std::string DescribeMisfits(const Project& project, std::span<const CoordinateRo
     const bool hasSlope = isLevelFit && !comparisons[1].misfits.empty() &&
                           FindFittedPlaces(project, CommonPointFitKind::Height).size() >= 3;
     return text + "。请核对这些已知坐标，有误的更正或取消勾选" +
-           (hasSlope ? "。高程都无误时，固定差不适合本区：请在“坐标系统”的“高程拟合”页改选平面，"
-                       "再计算并应用参数"
+           (hasSlope ? "。高程都无误时，请重新计算并应用参数，包括高程；仍然不符时，在“高程拟合”页"
+                       "改选平面"
                      : "");
 }
 
