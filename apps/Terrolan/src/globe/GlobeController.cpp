@@ -43,6 +43,8 @@ GlobeController::GlobeController(WorkbenchContext& context)
         if (view == ViewKind::Globe)
             refreshLayerTree();
     }});
+    connect(&m_window, &ViewWindow::modelTilesArrived, this,
+            [this] { m_scene->setModels(m_window.modelRoot()); });
     context.shutdown.addStep(ShutdownStep::ReleaseGlobeScene, [this] { m_scene->shutdown(); });
 }
 

@@ -8,7 +8,6 @@
 
 #include <osg/LineWidth>
 #include <osg/Point>
-#include <osgDB/DatabasePager>
 #include <osgUtil/CullVisitor>
 
 #include <span>
@@ -335,15 +334,6 @@ void GlobeOverlay::followTerrain()
     m_nextRebuild.setRemainingTime(RebuildPauseMs);
 }
 
-/// Finer tiles have other heights. One rebuild for all that come together will do.
-void GlobeOverlay::followModelTiles(osg::NodeVisitor& cull)
-{
-    const auto* pager = dynamic_cast<osgDB::DatabasePager*>(cull.getDatabaseRequestHandler());
-    const bool areLoading = pager && pager->getRequestsInProgress();
-    if (std::exchange(m_areModelTilesLoading, areLoading) && !areLoading)
-        m_terrainChange.reset();
-}
-
 /// Labels have no depth test, so those of the far side would show through the earth.
 void GlobeOverlay::hideLabelsBehindHorizon(const osg::Vec3d& eye)
 {
@@ -361,7 +351,6 @@ void GlobeOverlay::hideLabelsBehindHorizon(const osg::Vec3d& eye)
 void GlobeOverlay::traverse(osg::NodeVisitor& visitor)
 {
     if (osgUtil::CullVisitor* cull = visitor.asCullVisitor()) {
-        followModelTiles(*cull);
         followTerrain();
         hideLabelsBehindHorizon(osg::Matrixd::inverse(*cull->getModelViewMatrix()).getTrans());
         m_isDrawn = true;

@@ -37,7 +37,7 @@ public:
     GlobeOverlay();
 
     void setTerrain(const Globe::Terrain* terrain);
-    /// Call it again whenever one has come, gone, or been shown or hidden.
+    /// Call it again whenever one has come, gone, been shown or hidden, or got finer tiles.
     void setModels(osg::Group* models);
     void setData(GlobeOverlayData data);
     void setCursor(const OverlayCursor& cursor);
@@ -55,7 +55,6 @@ private:
     void buildLabels();
     void placeLabels();
     void followTerrain();
-    void followModelTiles(osg::NodeVisitor& cull);
     void hideLabelsBehindHorizon(const osg::Vec3d& eye);
 
     GlobeOverlayData m_data;
@@ -63,7 +62,6 @@ private:
     GlobeGround m_ground;
     std::optional<unsigned> m_terrainChange;
     bool m_isDrawn = false;
-    bool m_areModelTilesLoading = false;
     QDeadlineTimer m_nextRebuild;
 
     // Each has an origin of its own, so that floats are exact enough.

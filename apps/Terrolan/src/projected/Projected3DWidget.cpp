@@ -11,7 +11,6 @@
 
 #include <QMouseEvent>
 #include <osg/PositionAttitudeTransform>
-#include <osgDB/DatabasePager>
 
 namespace Terrolan {
 
@@ -60,8 +59,6 @@ struct Projected3DWidget::Impl {
     std::function<void(double, double, double)> hoverCallback;
     std::function<std::optional<osg::Vec3d>(QPointF)> pointPick;
     std::function<void()> viewChangedCallback;
-    std::function<void()> modelTilesCallback;
-    bool areModelTilesLoading = false;
     std::optional<QPointF> hoverPosition;
     bool hoverPending = true;
 
@@ -138,11 +135,6 @@ void Projected3DWidget::setViewChangedCallback(std::function<void()> callback)
     m->viewChangedCallback = std::move(callback);
 }
 
-void Projected3DWidget::setModelTilesCallback(std::function<void()> callback)
-{
-    m->modelTilesCallback = std::move(callback);
-}
-
 void Projected3DWidget::onSceneOrCameraChanged()
 {
     m->hoverPending = true;
@@ -161,7 +153,6 @@ void Projected3DWidget::beforeFrame()
 void Projected3DWidget::afterFrame()
 {
     requestSurfaceRefinement();
-    reportModelTiles();
     // Input reaches the camera only inside a frame, commands only outside.
     const bool moved = m->manipulator->getInverseMatrix() != m->viewBeforeFrame;
     if (!std::exchange(m->interactionEnded, false) && !moved)
@@ -170,19 +161,6 @@ void Projected3DWidget::afterFrame()
     QTimer::singleShot(0, this, [this] {
         if (!isShutDown() && m->viewChangedCallback)
             m->viewChangedCallback();
-    });
-}
-
-/// Once for all that come together.
-void Projected3DWidget::reportModelTiles()
-{
-    const osgDB::DatabasePager* pager = viewer()->getDatabasePager();
-    const bool areLoading = pager && pager->getRequestsInProgress();
-    if (!std::exchange(m->areModelTilesLoading, areLoading) || areLoading)
-        return;
-    QTimer::singleShot(0, this, [this] {
-        if (!isShutDown() && m->modelTilesCallback)
-            m->modelTilesCallback();
     });
 }
 

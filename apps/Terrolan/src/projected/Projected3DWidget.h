@@ -41,9 +41,6 @@ public:
     /// Called from the event loop when the user has moved the camera, and when a drag has ended.
     /// Camera commands don't count.
     void setViewChangedCallback(std::function<void()> callback);
-    /// Called from the event loop when finer tiles of the models have come: they have other
-    /// heights.
-    void setModelTilesCallback(std::function<void()> callback);
 
     // The camera
 
@@ -113,7 +110,6 @@ protected:
 private:
     void releaseButtons(Qt::MouseButtons stillHeld, QPointF position);
     void onSceneOrCameraChanged();
-    void reportModelTiles();
 
     struct Impl;
     std::unique_ptr<Impl> m;

@@ -87,8 +87,9 @@ KmlController::KmlController(WorkbenchContext& context, GlobeController& globe,
             updateOverlay(view);
     };
     context.layers.addFamily(std::move(family));
-    context.views.view<Projected3DWidget>().setModelTilesCallback(
-        [this] { updateOverlay(ViewKind::Projected); });
+    auto& projected = context.views.view<Projected3DWidget>();
+    QObject::connect(&projected, &ViewWindow::modelTilesArrived, &projected,
+                     [this] { updateOverlay(ViewKind::Projected); });
     context.shutdown.addJob(ShutdownJob::KmlLoad, m_reading);
 }
 

@@ -191,9 +191,14 @@ void ViewWindow::paintGL()
     // Tiles that were read meanwhile join the scene only in a frame. The viewer's own
     // `checkNeedToDoFrame` won't do: it holds for ever once a model has an update callback.
     const osgDB::DatabasePager& pager = *m_viewer->getDatabasePager();
-    if (isIncomplete || pager.getRequestsInProgress() || pager.requiresUpdateSceneGraph() ||
-        m_viewer->getRequestRedraw() || m_viewer->getRequestContinousUpdate() ||
-        m_viewer->checkEvents())
+    const bool areTilesComing = pager.getRequestsInProgress() || pager.requiresUpdateSceneGraph();
+    if (std::exchange(m_areTilesComing, areTilesComing) && !areTilesComing)
+        QTimer::singleShot(0, this, [this] {
+            if (!m_shutDown)
+                emit modelTilesArrived();
+        });
+    if (isIncomplete || areTilesComing || m_viewer->getRequestRedraw() ||
+        m_viewer->getRequestContinousUpdate() || m_viewer->checkEvents())
         m_nextFrame.start();
 }
 

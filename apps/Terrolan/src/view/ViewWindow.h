@@ -60,6 +60,9 @@ public:
 signals:
     /// Once, with the context current, after `initializeView`.
     void initialized();
+    /// From the event loop when finer tiles of models are in the scene, with other heights; once
+    /// for all that come together.
+    void modelTilesArrived();
 
 protected:
     /// From now on the camera keeps a perspective that fits the window: 30° high, near 1, far 1e8.
@@ -97,6 +100,7 @@ private:
     std::unique_ptr<FirstDraws> m_firstDraws;
     QSize m_viewportSize;
     bool m_perspective = false;
+    bool m_areTilesComing = false;
     bool m_shutDown = false;
 };
 

@@ -133,8 +133,6 @@ TEST_F(KmlLayers, MarksWithoutHeightsLieOnTheGroundThatTheProjectedViewShows)
 
 TEST_F(KmlLayers, AMarkOnAModelFollowsItsFinerTiles)
 {
-    load(Command::LoadKmlToProjected);
-    ASSERT_TRUE(waitUntilExposed(projected()));
     // The coarse tile has no hill.
     MadeUpModel{
         .origin = {MarkEast, MarkNorth, 0},
@@ -142,10 +140,13 @@ TEST_F(KmlLayers, AMarkOnAModelFollowsItsFinerTiles)
         .blocksPerSide = 1,
         .blockSize = 200,
         .fineCellsPerSide = 20,
+        .mixedWinding = false,
         .height = [](double x, double y) { return 600 + 40 * std::exp(-(x * x + y * y) / 2000); }}
         .WriteTo(home.utf8Path("model"));
     ModalAnswers answers;
     answers.choose(home.path("model"));
+    load(Command::LoadKmlToProjected);
+    ASSERT_TRUE(waitUntilExposed(projected()));
     run(Command::ProjectedOsgb);
     tilt(-250);
     ASSERT_TRUE(ComesToRest(projected()));
@@ -153,6 +154,18 @@ TEST_F(KmlLayers, AMarkOnAModelFollowsItsFinerTiles)
     QList<QPointF> mark = PixelsOf(capture(ViewKind::Projected), LineRed, 30);
     mark.removeIf([&](QPointF pixel) { return QLineF(pixel, hilltop).length() > 30; });
     EXPECT_LT(QLineF(CentreOf(mark), hilltop).length(), 1.5);
+
+    load(Command::LoadKmlToGlobe);
+    ASSERT_TRUE(waitUntilExposed(globe().window()));
+    answers.choose(home.path("model"));
+    run(Command::GlobeOsgbFolder);
+    ASSERT_TRUE(waitForLoads());
+    ASSERT_TRUE(ComesToRest(globe().window()));
+    const auto place =
+        globe().window().pickGeoPoint(CentreOf(PixelsOf(settledGlobe(), {0, 217, 255}, 30)));
+    ASSERT_TRUE(place);
+    EXPECT_NEAR(place->latitude, 39.9, 3e-5);
+    EXPECT_NEAR(place->height, 640, 1);
 }
 
 TEST_F(KmlLayers, OnAMapWithZoneNumbersThePointGetsOneToo)
