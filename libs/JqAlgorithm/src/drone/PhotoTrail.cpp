@@ -10,6 +10,24 @@ using JqDomain::DjiMrkExposure;
 
 namespace {
 
+/// The middle of the second that holds most: the photos leave out its fractions.
+double MiddleOfFullestSecond(std::vector<double>& clocks)
+{
+    constexpr double Second = 1.1; // with what a shutter varies
+    std::ranges::sort(clocks);
+    double middle = NAN;
+    std::ptrdiff_t most = 0;
+    for (auto last = clocks.begin(), first = last; last != clocks.end(); ++last) {
+        while (*last - *first > Second)
+            ++first;
+        if (last - first >= most) {
+            most = last - first + 1;
+            middle = (*first + *last) / 2;
+        }
+    }
+    return middle;
+}
+
 /// The one trail to which all these shifts lead, but for those on which the photos lie far off.
 std::optional<PhotoTrail> TrailOf(const NumberedExposures& numbered,
                                   const std::vector<NumberedPhoto>& photos,
@@ -78,7 +96,7 @@ double PhotoTrail::UsualClock() const
         if (const double clock = ClockBy(m_photos[i], Exposure(i));
             std::isfinite(clock) && IsNear(m_photos[i], Exposure(i)))
             clocks.push_back(clock);
-    const double usual = MedianOf(clocks);
+    const double usual = MiddleOfFullestSecond(clocks);
     const auto agreeing =
         std::ranges::count_if(clocks, [&](double clock) { return std::abs(clock - usual) < Same; });
     return 2 * agreeing > std::ssize(clocks) ? usual : NAN;
@@ -86,9 +104,9 @@ double PhotoTrail::UsualClock() const
 
 double PhotoTrail::Misfit(const NumberedPhoto& photo, int shift) const
 {
-    constexpr double Fraction = 1; // of a second, which the photos leave out
+    constexpr double Rounding = 0.6; // the photos leave out the fractions of a second
     const DjiMrkExposure* exposure = m_exposures.Find(photo, shift);
-    const double late = std::abs(ClockBy(photo, exposure) - m_clock) - Fraction;
+    const double late = std::abs(ClockBy(photo, exposure) - m_clock) - Rounding;
     return exposure ? std::min(1., std::fmax(DistanceFromOwnPlace(photo, exposure) / m_reach, 0) +
                                        5 * std::fmax(late, 0))
                     : 1;

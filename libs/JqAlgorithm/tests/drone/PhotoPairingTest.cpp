@@ -255,6 +255,31 @@ TEST(PairPhotos, PlaceAndTimeTellWhereAShotWasLost)
     }
 }
 
+/// Two long strips, to and fro, on which all photos' own places lie nearer to the next exposure.
+TEST(PairPhotos, TimesTellShotsThatAreASecondApart)
+{
+    constexpr int PerStrip = 40;
+    constexpr double Metre = 1 / 111320.;
+    auto exposures = Exposures(std::vector<std::string>(2 * PerStrip));
+    std::vector<PhotoFile> photos;
+    for (int i = 0; i < 2 * PerStrip; ++i) {
+        auto& exposure = exposures[i];
+        exposure.serial = std::to_string(i + 1);
+        exposure.secondsOfWeek = exposures[0].secondsOfWeek + i;
+        exposure.latitude = 30 + std::min(i, 2 * PerStrip - i) * 4 * Metre;
+        exposure.longitude = 114;
+        photos.push_back({"DJI_" + exposure.serial,
+                          "",
+                          {.latitude = exposure.latitude + 2.5 * Metre,
+                           .longitude = 114,
+                           .takenAt = std::floor(Gnss::ExposureTime(exposure))}});
+    }
+    const auto pairs = PairPhotos(exposures, photos);
+    ASSERT_TRUE(pairs);
+    for (std::size_t i = 0; i < photos.size(); ++i)
+        EXPECT_EQ(pairs->photos[i], std::vector{i});
+}
+
 TEST(PairPhotos, AFewPhotosOfASlowFlightGoByTheirNumbers)
 {
     std::vector<std::string> serials, names;
