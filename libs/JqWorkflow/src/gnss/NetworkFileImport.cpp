@@ -106,6 +106,20 @@ void TakeControls(Project& project, std::vector<ControlPoint> listed)
     }
 }
 
+/// Whether a file changes what was given for a point. What follows the network gives way unasked.
+bool IsCorrection(const ControlPoint& before, const ControlPoint& after)
+{
+    const auto constraint = [](const ControlPoint& point) {
+        return std::tie(point.use, point.horizontal, point.vertical, point.horizontalSigma,
+                        point.verticalSigma);
+    };
+    const auto& [north, east, height] = before.target;
+    return constraint(before) != constraint(after) ||
+           (before.HasKnownPosition() && before.coordinate != after.coordinate) ||
+           (before.HasKnownPlace() && (north != after.target[0] || east != after.target[1])) ||
+           (before.HasKnownHeight() && height != after.target[2]);
+}
+
 /// A station that the project knows keeps its position there. Two approximate positions of one
 /// point may differ by some metres, but never by this much: then it is another point of that name.
 void AppendStations(Project& project, const std::vector<ApproximateStation>& imported)
@@ -152,16 +166,19 @@ std::vector<std::string> RecordsCorrectedBy(const std::string& path, const Proje
     Project corrected = project;
     if (!JqShared::Attempt(nullptr, [&] { TakeNetworkFile(corrected, path, controlPoints); }))
         return names;
-    const auto note = [&names](const auto& before, const auto& after, auto valuesOf) {
+    const auto note = [&names](const auto& before, const auto& after, auto isCorrection) {
         for (std::size_t i = 0; i < before.size(); ++i) {
-            if (valuesOf(after[i]) != valuesOf(before[i]))
+            if (isCorrection(before[i], after[i]))
                 names.push_back(before[i].id);
         }
     };
-    note(project.controls, corrected.controls, std::identity());
-    note(project.baselines, corrected.baselines, [](const Baseline& baseline) {
-        return std::tie(baseline.delta, baseline.covariance, baseline.observationStart,
-                        baseline.observationEnd);
+    note(project.controls, corrected.controls, IsCorrection);
+    note(project.baselines, corrected.baselines, [](const Baseline& before, const Baseline& after) {
+        const auto solution = [](const Baseline& baseline) {
+            return std::tie(baseline.delta, baseline.covariance, baseline.observationStart,
+                            baseline.observationEnd);
+        };
+        return solution(before) != solution(after);
     });
     return names;
 }

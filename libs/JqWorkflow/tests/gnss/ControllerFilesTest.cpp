@@ -111,6 +111,24 @@ TEST_F(ExampleProject, ACorrectedControlFileMovesKnownPointsAndKeepsWhatTheUserC
     EXPECT_EQ(point("K1").target, moved.target);
 }
 
+TEST_F(ExampleProject, OnlyGivenValuesAreCorrectedByAFile)
+{
+    const std::string exported = ",3320000,500000,64,二维约束\n";
+    const auto corrects = [&](const std::string& rows) {
+        const auto file = table(QByteArray::fromStdString(rows));
+        const bool any = !JqWorkflow::RecordsCorrectedBy(file, controller.Project(), true).empty();
+        EXPECT_EQ(controller.ImportNetworkFile(file, true), "");
+        return any;
+    };
+    corrects("K,30.00001,114,51" + exported);
+    EXPECT_FALSE(corrects("K,30.0000100001,114,51" + exported)) << "the same list, rounded";
+    EXPECT_FALSE(corrects("K,30,114,50\n")) << "its first exact position";
+    EXPECT_FALSE(corrects("K,30.00001,114,51" + exported)) << "which stays";
+    EXPECT_TRUE(corrects("K,30,114,50.5\n"));
+    EXPECT_TRUE(corrects("K,30,114,50.5,3320000,500000.1,64\n"));
+    EXPECT_TRUE(corrects("K,30,114,50.5,3320000,500000.1,64.1\n"));
+}
+
 TEST_F(ExampleProject, ANewHeightTakesPartWhereTheKnownOnesDo)
 {
     const auto point = [&](const char* name) {
