@@ -209,6 +209,24 @@ TEST(ResultWarnings, FewCommonPointsDontHideTheirErrorsAndOneAloneIsNoCheck)
                 HasSubstr("共同点只剩 P1"));
 }
 
+TEST(ResultWarnings, AHeightThatWasUntickedAmongOthersIsNotCompared)
+{
+    SimulatedNetwork network;
+    Project& project = network.project;
+    project.projection = JqDomain::MakeGaussProjectionSettings(114, 0);
+    project.projection.hasHeightAnomaly = true;
+    for (const char* name : {"P1", "P3", "P9"})
+        network.AddTarget(name);
+    project.controls[2].target[2] += 0.3;
+    const auto free = RunConstrainedAdjustment(project, Mode::Free);
+    const auto isNamed = [&] { return !FindResultWarnings(project, free).empty(); };
+    EXPECT_TRUE(isNamed()) << "an imported list waits for its ticks";
+    project.controls[0].targetVertical = project.controls[1].targetVertical = true;
+    EXPECT_FALSE(isNamed());
+    project.controls[2].targetVertical = true;
+    EXPECT_TRUE(isNamed());
+}
+
 TEST(ResultWarnings, WhatDiffersFromKnownCoordinatesIsNamedHeldOrNot)
 {
     SimulatedNetwork network;

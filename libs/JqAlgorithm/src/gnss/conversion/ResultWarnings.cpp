@@ -117,12 +117,17 @@ FittedPlaces KnownPlaces(const Project& project)
     return places;
 }
 
-/// Nothing for a point of which nothing is ticked. Imported heights wait for their tick.
-std::optional<double> KnownHeight(const Project& project, const ControlPoint& control)
+/// Of ticked control points. While no height is ticked, they only wait for that, and all count.
+std::map<std::string, double> KnownHeights(const Project& project)
 {
-    const bool isUsed = control.HasKnownHeight() && HasTargetConversion(project.projection) &&
-                        (control.FitsPlane() || control.FitsHeight());
-    return isUsed ? std::optional(control.target[2]) : std::nullopt;
+    std::map<std::string, double> heights;
+    const bool allWait = std::ranges::none_of(project.controls, &ControlPoint::FitsHeight);
+    for (const ControlPoint& control : project.controls) {
+        const bool isTicked = allWait ? control.targetHorizontal : control.targetVertical;
+        if (isTicked && control.HasKnownHeight() && HasTargetConversion(project.projection))
+            heights[control.id] = control.target[2];
+    }
+    return heights;
 }
 
 /// X and Y, H, latitude and longitude, ellipsoidal height.
@@ -136,18 +141,17 @@ std::array<Comparison, 4> CompareWithKnown(const Project& project,
          {"大地高", KnownHeightSigma}}};
     auto& [place, height, position, ellipsoidal] = all;
     const FittedPlaces places = KnownPlaces(project);
+    const auto heights = KnownHeights(project);
     const NameIndex controls(project.controls, &ControlPoint::id);
     for (const CoordinateRow& row : rows) {
         if (!row.adjusted)
             continue;
         if (const auto known = places.find(row.name); known != places.end() && row.plane)
             place.Add(row, PlaneDistance(*row.plane, known->second), row.sigmaHorizontal);
+        if (const auto known = heights.find(row.name); known != heights.end() && row.targetHeight)
+            height.Add(row, *row.targetHeight - known->second, row.sigmaVertical);
         const ControlPoint* control = controls.Find(row.name);
-        if (!control)
-            continue;
-        if (const auto known = KnownHeight(project, *control); known && row.targetHeight)
-            height.Add(row, *row.targetHeight - *known, row.sigmaVertical);
-        if (!control->HasKnownPosition() || control->use == ControlPointUse::Excluded)
+        if (!control || !control->HasKnownPosition() || control->use == ControlPointUse::Excluded)
             continue;
         const Triple known = ToGeodetic(control->coordinate, project.sourceEllipsoid);
         if (row.position && control->horizontal)
@@ -256,18 +260,17 @@ std::string FindQuietDoubt(const Project& project, std::span<const CoordinateRow
 std::vector<CoordinateRow> WithKnownValues(const Project& project, std::vector<CoordinateRow> rows)
 {
     const FittedPlaces places = KnownPlaces(project);
-    const NameIndex controls(project.controls, &ControlPoint::id);
+    const auto heights = KnownHeights(project);
     for (CoordinateRow& row : rows) {
         const auto place = row.adjusted && row.plane ? places.find(row.name) : places.end();
         if (place != places.end() && PlaneDistance(*row.plane, place->second) <=
                                          LargestDifference(KnownPlaceSigma, row.sigmaHorizontal))
             row.plane = place->second;
-        const ControlPoint* control = row.adjusted ? controls.Find(row.name) : nullptr;
-        const auto height = control ? KnownHeight(project, *control) : std::nullopt;
-        if (height && row.targetHeight &&
-            std::abs(*row.targetHeight - *height) <=
-                LargestDifference(KnownHeightSigma, row.sigmaVertical))
-            row.targetHeight = height;
+        const auto height =
+            row.adjusted && row.targetHeight ? heights.find(row.name) : heights.end();
+        if (height != heights.end() && std::abs(*row.targetHeight - height->second) <=
+                                           LargestDifference(KnownHeightSigma, row.sigmaVertical))
+            row.targetHeight = height->second;
     }
     return rows;
 }
