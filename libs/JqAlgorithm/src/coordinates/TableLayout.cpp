@@ -230,6 +230,12 @@ bool HasValues(const Column& column)
     return 2 * std::ranges::count_if(column.cells, hasValue) > std::ssize(column.cells);
 }
 
+bool HasNoValue(const Column& column)
+{
+    return std::ranges::none_of(column.cells,
+                                [](const Cell& cell) { return cell.value.has_value(); });
+}
+
 /// Where the coordinates begin.
 std::size_t FindCoordinates(const Columns& columns)
 {
@@ -250,10 +256,6 @@ std::size_t FindCoordinates(const Columns& columns)
     if (columns.empty() || columns[0].cells.empty())
         return 1;
     // A site's own. Behind a list's numbers, names may be numbers, too: 101, or a station, 20.000.
-    const auto hasNoValue = [](const Column& column) {
-        return std::ranges::none_of(column.cells,
-                                    [](const Cell& cell) { return cell.value.has_value(); });
-    };
     const auto later = std::views::iota(std::size_t(2), columns.size());
     const bool hasNumbers =
         HoldsRunningNumbers(columns[0]) && std::ranges::any_of(later, areLengths);
@@ -261,7 +263,7 @@ std::size_t FindCoordinates(const Columns& columns)
         hasNumbers && NamesNorth(columns[2]) && !NamesNorth(columns[1]) && !NamesEast(columns[1]);
     std::size_t first = hasStations ? 2 : 1;
     while (first + 2 < columns.size() &&
-           (hasNoValue(columns[first]) || NamesHeight(columns[first]) ||
+           (HasNoValue(columns[first]) || NamesHeight(columns[first]) ||
             (hasNumbers && !areLengths(first))))
         ++first;
     return first;
@@ -386,7 +388,7 @@ bool HoldAngles(std::span<const Column> columns)
             if (value && (value->number < 0 || value->number >= Most[part]))
                 return false;
     return !HasDecimals(columns[0]) && !HasDecimals(columns[1]) && HasDecimals(columns[2]) &&
-           std::ranges::all_of(columns.first(3), HasValues);
+           std::ranges::none_of(columns.first(3), HasNoValue);
 }
 
 /// Puts degrees, minutes and seconds into one cell where each has its own.
