@@ -200,7 +200,7 @@ TEST(ResultWarnings, FewCommonPointsDontHideTheirErrorsAndOneAloneIsNoCheck)
     };
     warningsWith("P1", 0);
     EXPECT_THAT(warningsWith("P9", 0.22), // of which each shows a half
-                ElementsAre(testing::AllOf(HasSubstr("P1、P9 的高程 H相差达 0.1"),
+                ElementsAre(testing::AllOf(HasSubstr("P1、P9 的高程 H 相差达 0.1"),
                                            testing::Not(HasSubstr("改选平面")))));
     EXPECT_THAT(warningsWith("P5", 0.11), ElementsAre(HasSubstr("改选平面")));
     EXPECT_EQ(FindQuietDoubt(project, CoordinateRows(project, &free)), "");
@@ -242,7 +242,7 @@ TEST(ResultWarnings, WhatDiffersFromKnownCoordinatesIsNamedHeldOrNot)
     ControlPoint& wrong = project.controls[2];
     wrong.target[1] += 0.3;
     for (const Mode mode : {Mode::Free, Mode::Rigid})
-        EXPECT_THAT(warnings(mode), ElementsAre(HasSubstr("P7 的X、Y相差达 0.")));
+        EXPECT_THAT(warnings(mode), ElementsAre(HasSubstr("P7 的 X、Y 相差达 0.")));
     EXPECT_THAT(warnings(Mode::TwoDimensional), // which holds X and Y
                 ElementsAre(HasSubstr("P7 的经纬度相差达 0.")));
     wrong.targetHorizontal = false;

@@ -135,8 +135,8 @@ std::array<Comparison, 4> CompareWithKnown(const Project& project,
                                            std::span<const CoordinateRow> rows)
 {
     std::array<Comparison, 4> all{
-        {{"X、Y", KnownPlaceSigma * ResidualShare(project, CommonPointFitKind::Plane)},
-         {"高程 H", KnownHeightSigma * ResidualShare(project, CommonPointFitKind::Height)},
+        {{" X、Y ", KnownPlaceSigma * ResidualShare(project, CommonPointFitKind::Plane)},
+         {"高程 H ", KnownHeightSigma * ResidualShare(project, CommonPointFitKind::Height)},
          {"经纬度", KnownPlaceSigma},
          {"大地高", KnownHeightSigma}}};
     auto& [place, height, position, ellipsoidal] = all;
@@ -188,7 +188,7 @@ std::string DescribeMisfits(const Project& project, std::span<const CoordinateRo
         project.projection.forward.Type == JqDomain::HeightFittingType::Constant;
     const bool hasSlope = isLevelFit && !comparisons[1].misfits.empty() &&
                           FindFittedPlaces(project, CommonPointFitKind::Height).size() >= 3;
-    return text + "。请核对这些已知坐标，有误的更正或取消勾选" +
+    return text + "。请核对这些已知坐标，有误的更正、清空或取消勾选" +
            (hasSlope ? "。高程都无误时，请重新计算并应用参数，包括高程；仍然不符时，在“高程拟合”页"
                        "改选平面"
                      : "");
