@@ -104,16 +104,20 @@ protected:
     {
         QStringList ids;
         for (const auto& entry : context().layers.entries(view))
-            ids << entry.sourceId;
+            ids << entry.id.toText();
         return ids;
     }
 
     /// Throws when the tree has no such layer.
     QTreeWidgetItem& layerItem(Terrolan::ViewKind view, const QString& id) const
     {
-        if (QTreeWidgetItem* item = context().layers.tree(view).findLayerItem(id))
+        if (auto* item = context().layers.tree(view).findLayerItem(Terrolan::LayerId::fromText(id)))
             return *item;
         throw std::runtime_error("no layer " + id.toStdString());
+    }
+    QTreeWidgetItem& layerItem(const Terrolan::LayerId& id) const
+    {
+        return layerItem(id.view, id.toText());
     }
 
     /// Right-clicks a layer or category, picks the entries, and gives what each menu offered.

@@ -8,7 +8,7 @@
 #include "globe/TiandituElevationLayer.h"
 #include "imagery/ImagerySource.h"
 #include "layers/GlobeLayerOrder.h"
-#include "layers/LayerIds.h"
+#include "layers/LayerPaths.h"
 #include "map/GdalRasters.h"
 #include "map/TileLayers.h"
 
@@ -153,7 +153,7 @@ bool EarthScene::addVisibleImageryLayers()
     std::ranges::stable_partition(visible, std::not_fn(IsAnnotation));
     bool allAdded = true;
     for (const ImagerySource& source : visible)
-        if (!IsTiandituTerrainLayerId(source.id))
+        if (source.id != TiandituTerrainKey)
             allAdded &= addSourceLayer(source.id);
     return allAdded;
 }
@@ -174,7 +174,7 @@ bool EarthScene::addElevationLayer(const QString& key)
     const ImagerySource* source = ImagerySources().findSource(key);
     if (!source)
         return false;
-    if (IsTiandituTerrainLayerId(key))
+    if (key == TiandituTerrainKey)
         return ensureTiandituElevationLayer() && setLayerVisible(TiandituTerrainSceneName, true);
     return openAndAdd(std::make_shared<Globe::TMSElevationLayer>(Globe::TileSourceOptions{
                           source->url, source->profile, {}, m_cacheFolder}),
@@ -206,7 +206,7 @@ bool EarthScene::setTiandituRemoteFetchSuspended(bool suspended)
 
 QString EarthScene::localJqtElevationLayerName(const QString& path)
 {
-    return GlobeSceneLayerName(MakeLocalTerrainLayerId(CleanLayerPath(path)));
+    return GlobeSceneLayerName({ViewKind::Globe, LayerKind::Terrain, CleanLayerPath(path)});
 }
 
 bool EarthScene::addLocalJqtElevationLayer(const QString& path, QString* error)

@@ -3,7 +3,7 @@
 #include "app/ProgramFolders.h"
 #include "geo/Geodesy.h"
 #include "globe/HeightFieldCache.h"
-#include "layers/LayerIds.h"
+#include "layers/LayerPaths.h"
 #include "terrain/TerrainPackageFile.h"
 #include "text/Utf8.h"
 

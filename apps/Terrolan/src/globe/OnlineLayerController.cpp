@@ -5,7 +5,6 @@
 #include "globe/GlobeNavigation.h"
 #include "imagery/ImagerySource.h"
 #include "layers/GlobeLayerOrder.h"
-#include "layers/LayerIds.h"
 #include "layers/LayerTreeWidget.h"
 #include "shell/WorkbenchContext.h"
 
@@ -21,7 +20,7 @@ constexpr int FirstFineTerrainLevel = 14;
 
 bool IsTerrainSwitchedOn()
 {
-    const ImagerySource* source = ImagerySources().findSource(TiandituTerrainLayerId);
+    const ImagerySource* source = ImagerySources().findSource(TiandituTerrainKey);
     return source && source->visible;
 }
 
@@ -40,22 +39,25 @@ OnlineLayerController::OnlineLayerController(WorkbenchContext& context, GlobeCon
     context.commands.bindOnlineLayers(
         [this](const QString& key, bool on) { switchOnlineLayer(key, on); });
     context.layers.addFamily({
-        .owns = [](const QString& id) { return ImagerySources().findSource(id) != nullptr; },
-        .show = [this](const QString& id, bool on) { return setOnlineLayerVisible(id, on); },
+        .owns =
+            [](const LayerId& id) {
+                return id.kind == LayerKind::Online && ImagerySources().findSource(id.source);
+            },
+        .show = std::bind_front(&OnlineLayerController::setOnlineLayerVisible, this),
         .remove =
-            [this](const QString& id) {
-                switchOnlineLayer(id, false);
+            [this](const LayerId& id) {
+                switchOnlineLayer(id.source, false);
                 return true;
             },
         .restore = {{RestoreStep::DefaultOnlineLayers,
-                     [this](const LayerRestorePlan&) {
+                     [this](const auto&) {
                          restoreDefaultLayers();
-                         return QStringList();
+                         return QList<LayerId>();
                      }},
                     {RestoreStep::OnlineLayers,
-                     [this](const LayerRestorePlan& plan) {
-                         restoreGlobeOnlineLayers(plan);
-                         return QStringList();
+                     [this](const QList<LayerTreeEntry>& saved) {
+                         restoreGlobeOnlineLayers(saved);
+                         return QList<LayerId>();
                      }}},
     });
     updateOnlineLayerActions();
@@ -80,7 +82,7 @@ void OnlineLayerController::switchOnlineLayer(const QString& key, bool on)
 {
     if (!(on ? connectOnlineLayer(key) : disconnectOnlineLayer(key))) {
         m_context.messages.report(QString("图层切换失败：%1").arg(key));
-        if (on && IsTiandituTerrainLayerId(key) && ImagerySources().defaultKey().isEmpty())
+        if (on && key == TiandituTerrainKey && ImagerySources().defaultKey().isEmpty())
             m_context.messages.report("天地图真实高程图层缺少 token");
     }
     updateOnlineLayerActions();
@@ -90,14 +92,13 @@ bool OnlineLayerController::putOnGlobe(const QString& key)
 {
     if (!ImagerySources().findSource(key) || !m_globe.initializeEarthScene())
         return false;
-    if (IsTiandituTerrainLayerId(key)) {
+    if (key == TiandituTerrainKey) {
         if (!scene().addElevationLayer(key))
             return false;
         // Whether it stays depends on the camera's height.
         scene().setTiandituRemoteFetchSuspended(true);
         scheduleTiandituTerrainConnect(0);
-    } else if (!scene().setLayerVisible(GlobeSceneLayerName(key), true) &&
-               !scene().addSourceLayer(key)) {
+    } else if (!scene().setLayerVisible(key, true) && !scene().addSourceLayer(key)) {
         return false;
     }
     return ImagerySources().setSourceVisible(key, true);
@@ -108,11 +109,11 @@ bool OnlineLayerController::connectOnlineLayer(const QString& key)
     if (!putOnGlobe(key))
         return false;
     const ImagerySource source = *ImagerySources().findSource(key);
-    m_context.layers.addLayer(ViewKind::Globe, source.name, ImagerySourceCategory(source), key);
+    m_context.layers.addLayer({.source = key}, source.name, ImagerySourceCategory(source));
     m_context.messages.appendLog(
-        QString(IsTiandituTerrainLayerId(key) ? "已开始接通图层：%1" : "已加载图层：%1")
+        QString(key == TiandituTerrainKey ? "已开始接通图层：%1" : "已加载图层：%1")
             .arg(source.name));
-    if (!IsTiandituTerrainLayerId(key) && LacksToken(source))
+    if (key != TiandituTerrainKey && LacksToken(source))
         m_context.messages.report(
             QString("%1缺少 token，无法显示：请在 imagery_sources.json 中该图源的 tk= 之后填写")
                 .arg(source.name));
@@ -123,21 +124,22 @@ bool OnlineLayerController::disconnectOnlineLayer(const QString& key)
 {
     if (!ImagerySources().setSourceVisible(key, false))
         return false;
-    const bool listed = m_context.layers.tree(ViewKind::Globe).hasLayer(key);
-    const bool removed = IsTiandituTerrainLayerId(key)
-                             ? takeTerrainOff(TerrainBand::Undecided)
-                             : scene().removeLayer(GlobeSceneLayerName(key));
-    m_context.layers.dropLayerItem(key);
+    const LayerId id{.source = key};
+    const bool listed = m_context.layers.tree(ViewKind::Globe).hasLayer(id);
+    const bool removed = key == TiandituTerrainKey ? takeTerrainOff(TerrainBand::Undecided)
+                                                   : scene().removeLayer(key);
+    m_context.layers.dropLayerItem(id);
     if (listed || removed)
         m_context.messages.appendLog(
             QString("已删除图层：%1").arg(ImagerySources().findSource(key)->name));
     return listed || removed;
 }
 
-bool OnlineLayerController::setOnlineLayerVisible(const QString& key, bool visible)
+bool OnlineLayerController::setOnlineLayerVisible(const LayerId& id, bool visible)
 {
-    const bool isTerrain = IsTiandituTerrainLayerId(key);
-    const QString name = GlobeSceneLayerName(key);
+    const QString& key = id.source;
+    const bool isTerrain = key == TiandituTerrainKey;
+    const QString name = GlobeSceneLayerName(id);
     if (!visible) {
         isTerrain ? takeTerrainOff(TerrainBand::Undecided) : scene().setLayerVisible(name, false);
         return ImagerySources().setSourceVisible(key, false);
@@ -153,7 +155,7 @@ void OnlineLayerController::updateOnlineLayerActions()
     for (const QString& key : m_context.commands.onlineLayerKeys())
         m_context.commands.setOnlineLayerState(
             key, ImagerySources().findSource(key),
-            m_context.layers.tree(ViewKind::Globe).hasLayer(key));
+            m_context.layers.tree(ViewKind::Globe).hasLayer({.source = key}));
 }
 
 void OnlineLayerController::restoreDefaultLayers()
@@ -162,15 +164,17 @@ void OnlineLayerController::restoreDefaultLayers()
         m_context.messages.appendLog("已按图源配置加载默认在线图层");
 }
 
-void OnlineLayerController::restoreGlobeOnlineLayers(const LayerRestorePlan& plan)
+void OnlineLayerController::restoreGlobeOnlineLayers(const QList<LayerTreeEntry>& saved)
 {
-    for (const OnlineLayerRestoreItem& item : plan.onlineLayers) {
-        if (item.isTiandituTerrain) {
-            if (item.visible)
+    for (const LayerTreeEntry& entry : saved) {
+        const QString& key = entry.id.source;
+        if (key == TiandituTerrainKey) {
+            if (entry.visible)
                 scheduleTiandituTerrainConnect(RestMs);
-        } else if (!scene().setLayerVisible(item.key, item.visible) && item.visible &&
-                   !scene().addSourceLayer(item.key)) {
-            m_context.messages.appendLog(QString("图层恢复失败：%1").arg(item.name));
+        } else if (!scene().setLayerVisible(key, entry.visible) && entry.visible &&
+                   !scene().addSourceLayer(key)) {
+            m_context.messages.appendLog(
+                QString("图层恢复失败：%1").arg(ImagerySources().findSource(key)->name));
         }
     }
 }
@@ -208,7 +212,7 @@ void OnlineLayerController::connectTerrainForLevel()
         takeTerrainOff(TerrainBand::Off);
         return;
     }
-    if (!scene().addElevationLayer(TiandituTerrainLayerId))
+    if (!scene().addElevationLayer(TiandituTerrainKey))
         return m_context.messages.appendLog("天地图真实地形暂未接通。");
     scene().moveLayerToBottom(TiandituTerrainSceneName);
     scene().setTiandituRemoteFetchSuspended(false);
@@ -217,7 +221,7 @@ void OnlineLayerController::connectTerrainForLevel()
     if (std::exchange(m_terrainBand, band) != band)
         scene().invalidateLayerTiles(TiandituTerrainSceneName);
     m_context.messages.appendLog(
-        QString("已接通图层：%1").arg(ImagerySources().findSource(TiandituTerrainLayerId)->name));
+        QString("已接通图层：%1").arg(ImagerySources().findSource(TiandituTerrainKey)->name));
 }
 
 } // namespace Terrolan

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "layers/LayerId.h"
+
 #include <QObject>
 #include <QTimer>
 
@@ -7,7 +9,7 @@ namespace Terrolan {
 
 class EarthScene;
 class GlobeController;
-struct LayerRestorePlan;
+struct LayerTreeEntry;
 struct WorkbenchContext;
 
 /// The globe's online layers, by the keys of their sources: the menu "天地图", their items in the
@@ -31,11 +33,11 @@ private:
     EarthScene& scene() const;
     bool connectOnlineLayer(const QString& key);
     bool disconnectOnlineLayer(const QString& key);
-    bool setOnlineLayerVisible(const QString& key, bool visible);
+    bool setOnlineLayerVisible(const LayerId& id, bool visible);
     bool putOnGlobe(const QString& key);
     void updateOnlineLayerActions();
     void restoreDefaultLayers();
-    void restoreGlobeOnlineLayers(const LayerRestorePlan& plan);
+    void restoreGlobeOnlineLayers(const QList<LayerTreeEntry>& saved);
 
     void scheduleTiandituTerrainConnect(int delayMs);
     void pauseTiandituTerrainFetch();

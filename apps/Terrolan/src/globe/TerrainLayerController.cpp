@@ -6,7 +6,7 @@
 #include "globe/GlobeController.h"
 #include "globe/GlobeNavigation.h"
 #include "layers/GlobeLayerOrder.h"
-#include "layers/LayerIds.h"
+#include "layers/LayerPaths.h"
 #include "layers/LayerTreeWidget.h"
 #include "shell/WorkbenchContext.h"
 #include "terrain/LocalTerrainConversionWorkflow.h"
@@ -22,6 +22,11 @@ namespace Terrolan {
 
 namespace {
 
+LayerId TerrainIdOf(const QString& path)
+{
+    return {ViewKind::Globe, LayerKind::Terrain, CleanLayerPath(path)};
+}
+
 /// The planar profiles write a TIFF under the same suffix.
 bool IsPlanarDsm(const QString& path)
 {
@@ -36,7 +41,7 @@ TerrainLayerController::TerrainLayerController(WorkbenchContext& context, GlobeC
 {
     context.commands.bind(Command::LoadTerrain, [this] { chooseFile(); });
     context.layers.addFamily({
-        .owns = IsLocalTerrainLayerId,
+        .owns = [](const LayerId& id) { return id.kind == LayerKind::Terrain; },
         .show = std::bind_front(&TerrainLayerController::setLocalTerrainVisible, this),
         .remove = std::bind_front(&TerrainLayerController::removeLocalTerrain, this),
         .zoom = std::bind_front(&TerrainLayerController::zoomToLocalTerrain, this),
@@ -67,8 +72,7 @@ void TerrainLayerController::chooseFile()
         return;
     }
     m_context.views.bringToFront(ViewKind::Globe);
-    m_context.layers.zoomToLayer(MakeLocalTerrainLayerId(CleanLayerPath(path)),
-                                 LayerDisplayName(path));
+    m_context.layers.zoomToLayer(TerrainIdOf(path), LayerDisplayName(path));
 }
 
 bool TerrainLayerController::loadLocalJqtTerrain(const QString& givenPath, QString* reason)
@@ -91,10 +95,10 @@ bool TerrainLayerController::loadLocalJqtTerrain(const QString& givenPath, QStri
         }
         return FailWith(reason, error);
     }
-    const QString id = MakeLocalTerrainLayerId(path);
+    const LayerId id = TerrainIdOf(path);
     LayerTreeWidget& tree = m_context.layers.tree(ViewKind::Globe);
     const bool isNew = !tree.hasLayer(id);
-    m_context.layers.addLayer(ViewKind::Globe, LayerDisplayName(path), "elevation", id);
+    m_context.layers.addLayer(id, LayerDisplayName(path));
     // A survey usually comes after the coarser terrain around it.
     if (isNew)
         tree.moveLayerToTop(id);
@@ -102,9 +106,9 @@ bool TerrainLayerController::loadLocalJqtTerrain(const QString& givenPath, QStri
     return true;
 }
 
-bool TerrainLayerController::setLocalTerrainVisible(const QString& id, bool visible)
+bool TerrainLayerController::setLocalTerrainVisible(const LayerId& id, bool visible)
 {
-    const QString path = LocalTerrainPathFromLayerId(id);
+    const QString& path = id.source;
     EarthScene& scene = m_globe.scene();
     const bool isLoaded = scene.setLayerVisible(GlobeSceneLayerName(id), visible);
     // A changed file that can't be read leaves the heights that are known.
@@ -118,7 +122,7 @@ bool TerrainLayerController::setLocalTerrainVisible(const QString& id, bool visi
 void TerrainLayerController::renewChangedPackages()
 {
     for (const LayerTreeEntry& entry : m_context.layers.entries(ViewKind::Globe)) {
-        const QString path = LocalTerrainPathFromLayerId(entry.sourceId);
+        const QString& path = entry.id.source;
         if (!entry.visible || !m_globe.scene().isLocalJqtOutdated(path))
             continue;
         // A file that can't be read is reported once.
@@ -128,26 +132,21 @@ void TerrainLayerController::renewChangedPackages()
     }
 }
 
-bool TerrainLayerController::removeLocalTerrain(const QString& id)
+bool TerrainLayerController::removeLocalTerrain(const LayerId& id)
 {
     if (!m_globe.scene().removeLayer(GlobeSceneLayerName(id)))
         return false;
-    log("已删除本地地形：%1", LocalTerrainPathFromLayerId(id));
+    log("已删除本地地形：%1", id.source);
     return true;
 }
 
-bool TerrainLayerController::zoomToLocalTerrain(const QString& id, const QString& label)
+bool TerrainLayerController::zoomToLocalTerrain(const LayerId& id, const QString& label)
 {
     Messages& messages = m_context.messages;
-    const QString path = LocalTerrainPathFromLayerId(id);
-    if (path.isEmpty()) {
-        messages.appendLog("本地地形缩放失败：图层路径无效。");
-        return false;
-    }
     const JqDomain::TerrainPackageInfo info =
-        DeVozWorkflow::LocalTerrainConversionWorkflow::InspectJqt(path.toStdString());
+        DeVozWorkflow::LocalTerrainConversionWorkflow::InspectJqt(id.source.toStdString());
     if (!info.valid) {
-        log("本地地形缩放失败：%1", info.message.empty() ? path : ToQString(info.message));
+        log("本地地形缩放失败：%1", info.message.empty() ? id.source : ToQString(info.message));
         return false;
     }
     if (!m_globe.initializeEarthScene()) {
@@ -161,17 +160,18 @@ bool TerrainLayerController::zoomToLocalTerrain(const QString& id, const QString
     return zoomed;
 }
 
-QStringList TerrainLayerController::restoreLocalTerrainLayers(const LayerRestorePlan& plan)
+QList<LayerId> TerrainLayerController::restoreLocalTerrainLayers(const QList<LayerTreeEntry>& saved)
 {
-    QStringList failed;
-    for (const LocalTerrainRestoreItem& item : plan.localTerrains) {
-        if (!QFileInfo::exists(item.packagePath)) {
-            log("本地地形文件不存在，已跳过恢复：%1", item.packagePath);
-        } else if (loadLocalJqtTerrain(item.packagePath)) {
-            m_context.layers.setLayerVisible(item.layerId, item.visible);
+    QList<LayerId> failed;
+    for (const LayerTreeEntry& entry : saved) {
+        const QString& path = entry.id.source;
+        if (!QFileInfo::exists(path)) {
+            log("本地地形文件不存在，已跳过恢复：%1", path);
+        } else if (loadLocalJqtTerrain(path)) {
+            m_context.layers.setLayerVisible(entry.id, entry.visible);
         } else {
-            log("本地地形恢复失败：%1", item.packagePath);
-            failed << item.layerId;
+            log("本地地形恢复失败：%1", path);
+            failed << entry.id;
         }
     }
     return failed;

@@ -1,14 +1,15 @@
 #pragma once
 
+#include "layers/LayerId.h"
+
 #include <QDateTime>
 #include <QHash>
 #include <QObject>
-#include <QStringList>
 
 namespace Terrolan {
 
 class GlobeController;
-struct LayerRestorePlan;
+struct LayerTreeEntry;
 struct WorkbenchContext;
 
 /// The globe's local terrain packages (.jdem): the command "地形", their items in the tree and
@@ -24,10 +25,10 @@ public:
 
 private:
     void chooseFile();
-    bool setLocalTerrainVisible(const QString& id, bool visible);
-    bool removeLocalTerrain(const QString& id);
-    bool zoomToLocalTerrain(const QString& id, const QString& label);
-    QStringList restoreLocalTerrainLayers(const LayerRestorePlan& plan);
+    bool setLocalTerrainVisible(const LayerId& id, bool visible);
+    bool removeLocalTerrain(const LayerId& id);
+    bool zoomToLocalTerrain(const LayerId& id, const QString& label);
+    QList<LayerId> restoreLocalTerrainLayers(const QList<LayerTreeEntry>& saved);
     void renewChangedPackages();
     void log(const QString& text, const QString& path);
 

@@ -51,7 +51,7 @@ ImagerySourceConfig LoadImagerySourceConfig(const QString& path)
 
 QString ImagerySourceCategory(const ImagerySource& source)
 {
-    if (IsTiandituTerrainLayerId(source.id) || source.name.contains("地形") ||
+    if (source.id == TiandituTerrainKey || source.name.contains("地形") ||
         source.name.contains("高程"))
         return "elevation";
     if (source.id.endsWith("_cia", Qt::CaseInsensitive) ||

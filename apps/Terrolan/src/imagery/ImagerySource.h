@@ -10,7 +10,7 @@ namespace Terrolan {
 
 /// An online map layer of "imagery_sources.json". The fields are named as in the file.
 struct ImagerySource {
-    QString id;   // the source's key, and the id of its layer
+    QString id;   // the source's key, also in its layer's id
     QString name; // also the name of its layer on the globe
     QString type; // "xyz", "tms" or "gdal"
     QString url;
@@ -26,12 +26,7 @@ struct ImagerySource {
 };
 
 /// The one source that gives heights.
-inline const QString TiandituTerrainLayerId = "tianditu_ter";
-
-inline bool IsTiandituTerrainLayerId(const QString& id)
-{
-    return id == TiandituTerrainLayerId;
-}
+inline const QString TiandituTerrainKey = "tianditu_ter";
 
 /// What the file says about the services that aren't listed as sources.
 struct OnlineServices {

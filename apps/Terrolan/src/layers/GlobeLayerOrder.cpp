@@ -1,17 +1,16 @@
 #include "layers/GlobeLayerOrder.h"
 
 #include "imagery/ImagerySource.h"
-#include "layers/LayerIds.h"
 
 namespace Terrolan {
 
-QString GlobeSceneLayerName(const QString& id)
+QString GlobeSceneLayerName(const LayerId& id)
 {
-    if (IsLocalTerrainLayerId(id))
-        return "__local_jqt_elevation:" + CleanLayerPath(LocalTerrainPathFromLayerId(id));
-    if (!ImagerySources().findSource(id))
+    if (id.kind == LayerKind::Terrain)
+        return "__local_jqt_elevation:" + id.source;
+    if (id.kind != LayerKind::Online || !ImagerySources().findSource(id.source))
         return {};
-    return IsTiandituTerrainLayerId(id) ? TiandituTerrainSceneName : id;
+    return id.source == TiandituTerrainKey ? TiandituTerrainSceneName : id.source;
 }
 
 QStringList BuildGlobeLayerOrder(const QList<LayerTreeEntry>& entries,
@@ -21,8 +20,8 @@ QStringList BuildGlobeLayerOrder(const QList<LayerTreeEntry>& entries,
     QStringList imagery;
     QStringList elevation;
     for (const LayerTreeEntry& entry : entries) {
-        const QString name = GlobeSceneLayerName(entry.sourceId);
-        const bool comesAndGoes = IsTiandituTerrainLayerId(entry.sourceId);
+        const QString name = GlobeSceneLayerName(entry.id);
+        const bool comesAndGoes = entry.id.source == TiandituTerrainKey;
         if (!entry.visible || name.isEmpty() || !(comesAndGoes || sceneHasLayer(name)))
             continue;
         if (entry.category == "annotation")
@@ -39,8 +38,8 @@ QStringList BuildGlobeModelOrder(const QList<LayerTreeEntry>& entries)
 {
     QStringList paths;
     for (const LayerTreeEntry& entry : entries)
-        if (IsGlobeOsgbLayerId(entry.sourceId) && entry.category == "model")
-            paths << CleanLayerPath(GlobeOsgbPathFromLayerId(entry.sourceId));
+        if (entry.id.kind == LayerKind::Osgb)
+            paths << entry.id.source;
     return paths;
 }
 

@@ -11,7 +11,7 @@ namespace Terrolan {
 inline const QString TiandituTerrainSceneName = "__tianditu_ter_elevation";
 
 /// What the globe's scene calls the layer of an online source or a local terrain; else empty.
-QString GlobeSceneLayerName(const QString& id);
+QString GlobeSceneLayerName(const LayerId& id);
 
 /// The scene names of the visible layers, topmost first: annotations, imagery, elevation. Layers
 /// that the scene doesn't hold are left out, except for the Tianditu terrain, which comes and goes

@@ -4,7 +4,6 @@
 #include "app/ProgramFolders.h"
 #include "files/AtomicFile.h"
 #include "imagery/ConfigFile.h"
-#include "layers/LayerIds.h"
 
 #include <QDir>
 #include <QJsonArray>
@@ -16,17 +15,20 @@ namespace Terrolan {
 
 namespace {
 
+QString KeyOfSourceNamed(const QString& name)
+{
+    const QList<ImagerySource> sources = ImagerySources().allSources();
+    const auto named = std::ranges::find(sources, name, &ImagerySource::name);
+    return named == sources.end() ? QString() : named->id;
+}
+
 void ApplySavedVisibility(const QList<LayerTreeEntry>& entries)
 {
     auto& manager = ImagerySources();
-    const QList<ImagerySource> sources = manager.allSources();
-    for (const ImagerySource& source : sources)
+    for (const ImagerySource& source : manager.allSources())
         manager.setSourceVisible(source.id, false);
-    for (const LayerTreeEntry& entry : entries) {
-        const auto named = std::ranges::find(sources, entry.name, &ImagerySource::name);
-        const bool byName = entry.sourceId.isEmpty() && named != sources.end();
-        manager.setSourceVisible(byName ? named->id : entry.sourceId, entry.visible);
-    }
+    for (const LayerTreeEntry& entry : entries)
+        manager.setSourceVisible(entry.id.source, entry.visible);
 }
 
 } // namespace
@@ -48,7 +50,7 @@ QList<LayerTreeEntry> LoadLayerState(const QString& path, QString* error)
     for (const QJsonValue layer : state->value("layers").toArray()) {
         const auto text = [&](const char* key) { return layer[key].toString().trimmed(); };
         if (!text("name").isEmpty())
-            entries.append({text("source_id"), text("name"), text("type"),
+            entries.append({LayerId::fromText(text("source_id")), text("name"), text("type"),
                             layer["visible"].toBool(true), layer["order"].toInt(entries.size())});
     }
     return entries;
@@ -58,12 +60,11 @@ bool SaveLayerState(const QString& path, const QList<LayerTreeEntry>& entries, Q
 {
     QJsonArray layers;
     for (const LayerTreeEntry& entry : entries)
-        if (!entry.sourceId.trimmed().isEmpty())
-            layers.append(QJsonObject{{"source_id", entry.sourceId},
-                                      {"name", entry.name},
-                                      {"type", entry.category},
-                                      {"visible", entry.visible},
-                                      {"order", entry.order}});
+        layers.append(QJsonObject{{"source_id", entry.id.toText()},
+                                  {"name", entry.name},
+                                  {"type", entry.category},
+                                  {"visible", entry.visible},
+                                  {"order", entry.order}});
     if (!JqIO::EnsureParentDirectory(path))
         return FailWith(error, QString("无法创建目录：%1").arg(QFileInfo(path).absolutePath()));
     const QJsonDocument state(QJsonObject{{"version", "1.0"}, {"layers", layers}});
@@ -77,31 +78,18 @@ LayerConfiguration LoadLayerConfiguration(const QString& imageryPath, const QStr
     auto& manager = ImagerySources();
     LayerConfiguration configuration;
     const bool hasSources = manager.loadConfig(imageryPath, &configuration.imageryError);
-    configuration.entries = LoadLayerState(statePath, &configuration.layerStateError);
-    configuration.entries.removeIf([](const LayerTreeEntry& entry) {
-        return IsKmlLayerId(entry.sourceId) || IsGlobeVectorLayerId(entry.sourceId);
-    });
+    for (LayerTreeEntry& entry : LoadLayerState(statePath, &configuration.layerStateError)) {
+        if (entry.id.isEmpty())
+            entry.id = {.source = KeyOfSourceNamed(entry.name)};
+        if (!entry.id.isEmpty() && entry.id.kind != LayerKind::Kml &&
+            entry.id.kind != LayerKind::Line)
+            configuration.entries << entry;
+    }
     if (!configuration.entries.isEmpty())
         ApplySavedVisibility(configuration.entries);
     if (hasSources)
         configuration.sources = manager.allSources();
     return configuration;
-}
-
-LayerRestorePlan BuildLayerRestorePlan(const QList<LayerTreeEntry>& entries)
-{
-    LayerRestorePlan plan;
-    for (const LayerTreeEntry& entry : entries) {
-        const QString id = entry.sourceId.trimmed();
-        if (IsGlobeOsgbLayerId(id))
-            plan.osgbModels.append({id, entry.name, GlobeOsgbPathFromLayerId(id), entry.visible});
-        else if (IsLocalTerrainLayerId(id))
-            plan.localTerrains.append({id, LocalTerrainPathFromLayerId(id), entry.visible});
-        else if (const ImagerySource* source = ImagerySources().findSource(id))
-            plan.onlineLayers.append(
-                {id, source->name, entry.visible, IsTiandituTerrainLayerId(id)});
-    }
-    return plan;
 }
 
 } // namespace Terrolan

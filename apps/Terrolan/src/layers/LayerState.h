@@ -12,7 +12,7 @@ QString ResolveConfigFilePath(const QString& name);
 
 /// Entries without a name are left out.
 QList<LayerTreeEntry> LoadLayerState(const QString& path, QString* error = nullptr);
-/// Entries without an id are left out. After a failure the old file is still whole.
+/// After a failure the old file is still whole.
 [[nodiscard]] bool SaveLayerState(const QString& path, const QList<LayerTreeEntry>& entries,
                                   QString* error = nullptr);
 
@@ -24,35 +24,7 @@ struct LayerConfiguration {
 };
 
 /// Loads the `ImagerySourceManager`. Saved entries, if any, alone decide which sources are visible.
+/// One without an id stands for the source of that name.
 LayerConfiguration LoadLayerConfiguration(const QString& imageryPath, const QString& statePath);
-
-struct OnlineLayerRestoreItem {
-    QString key;
-    QString name; // as configured now
-    bool visible = false;
-    bool isTiandituTerrain = false;
-};
-
-struct LocalTerrainRestoreItem {
-    QString layerId;
-    QString packagePath;
-    bool visible = false;
-};
-
-struct OsgbRestoreItem {
-    QString layerId;
-    QString name;
-    QString indexPath;
-    bool visible = false;
-};
-
-struct LayerRestorePlan {
-    QList<OnlineLayerRestoreItem> onlineLayers;
-    QList<LocalTerrainRestoreItem> localTerrains;
-    QList<OsgbRestoreItem> osgbModels;
-};
-
-/// Drops what can't come back, such as a source that is no longer configured.
-LayerRestorePlan BuildLayerRestorePlan(const QList<LayerTreeEntry>& entries);
 
 } // namespace Terrolan

@@ -1,12 +1,12 @@
 #pragma once
 
-#include <QString>
+#include "layers/LayerId.h"
 
 namespace Terrolan {
 
 /// One layer as a tree lists it and as the saved state holds it.
 struct LayerTreeEntry {
-    QString sourceId; // the layer id
+    LayerId id;
     QString name;
     QString category; // "plot", "kml", "model", "annotation", "imagery", "elevation", "vector" or
                       // "pointcloud"

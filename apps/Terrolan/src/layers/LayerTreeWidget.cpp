@@ -1,7 +1,5 @@
 #include "layers/LayerTreeWidget.h"
 
-#include "layers/LayerIds.h"
-
 #include <QDrag>
 #include <QDragMoveEvent>
 #include <QMimeData>
@@ -20,33 +18,34 @@ constexpr int IdRole = Qt::UserRole;
 struct Category {
     QString text;
     QString key;
-    QStringList typeWords;
-    bool takesUnknownTypes = false;
+    QList<LayerKind> kinds;
+    QStringList typeWords; // of online layers, also in lists that were written by hand
 };
 
 const QList<Category>& CategoriesOf(ViewKind scope)
 {
+    using enum LayerKind;
     static const QList<Category> globe = {
-        {"标绘", "plot", {"plot"}},
-        {"KML\\SHP\\DWG", "kml", {"vector", "shapefile", "kml"}},
-        {"模型", "model", {}, true},
-        {"地名", "annotation", {"annotation", "marker", "label"}},
-        {"影像", "imagery", {"imagery", "tms", "xyz"}},
-        {"高程", "elevation", {"elevation", "terrain"}},
+        {"标绘", "plot", {}, {"plot"}},
+        {"KML\\SHP\\DWG", "kml", {Kml, Line}, {"vector", "shapefile", "kml"}},
+        {"模型", "model", {Osgb}},
+        {"地名", "annotation", {}, {"annotation", "marker", "label"}},
+        {"影像", "imagery", {}, {"imagery", "tms", "xyz"}},
+        {"高程", "elevation", {Terrain}, {"elevation", "terrain"}},
     };
     static const QList<Category> map = {
-        {"矢量", "vector", {}, true},
-        {"点云", "pointcloud", {"jlas", "las", "laz", "pointcloud"}},
-        {"模型", "model", {"model", "osgb"}},
-        {"影像", "imagery", {"imagery", "dom", "image"}},
-        {"高程", "elevation", {"elevation", "dsm", "dem"}},
+        {"矢量", "vector", {Kml, Line, SharedLine, Buildings}},
+        {"点云", "pointcloud", {Jlas, Las}},
+        {"模型", "model", {Osgb}},
+        {"影像", "imagery", {Dom}},
+        {"高程", "elevation", {Dsm}},
     };
     return scope == ViewKind::Globe ? globe : map;
 }
 
-QString IdOf(const QTreeWidgetItem* item)
+LayerId IdOf(const QTreeWidgetItem* item)
 {
-    return item ? item->data(0, IdRole).toString() : QString();
+    return item ? LayerId::fromText(item->data(0, IdRole).toString()) : LayerId();
 }
 
 bool IsChecked(const QTreeWidgetItem* item)
@@ -83,36 +82,25 @@ LayerTreeWidget::LayerTreeWidget(ViewKind scope, QWidget* parent)
     connect(this, &QTreeWidget::itemChanged, this, &LayerTreeWidget::onItemChanged);
     connect(this, &QWidget::customContextMenuRequested, this, &LayerTreeWidget::onMenuRequested);
     connect(this, &QTreeWidget::itemSelectionChanged, this, [this] {
-        if (const QString id = currentLayerId(); !m_updating && !id.isEmpty())
+        if (const LayerId id = currentLayerId(); !m_updating && !id.isEmpty())
             emit layerSelected(id);
     });
     connect(this, &QTreeWidget::itemDoubleClicked, this, [this](const QTreeWidgetItem* item) {
-        if (const QString id = IdOf(item); !id.isEmpty())
+        if (const LayerId id = IdOf(item); !id.isEmpty())
             emit layerDoubleClicked(id, item->text(0));
     });
 }
 
-void LayerTreeWidget::upsertLayer(const QString& name, const QString& type, bool visible,
-                                  const QString& id)
+void LayerTreeWidget::upsertLayer(const LayerId& id, const QString& name, const QString& type)
 {
     const QScopedValueRollback updating(m_updating, true);
-    QTreeWidgetItem* item = findLayerItem(id);
-    if (id.isEmpty() && !name.isEmpty()) {
-        const auto items = layerItems();
-        const auto named =
-            std::ranges::find(items, name, [](const auto* each) { return each->text(0); });
-        item = named == items.end() ? nullptr : *named;
-    }
-    if (!item)
-        return createLayerItem(name, type, visible, id);
-
-    SetChecked(item, visible);
-    QTreeWidgetItem* category = categoryOfType(type);
-    if (m_scope == ViewKind::Projected && category != item->parent())
-        placeItem(item, category, category->childCount());
+    if (QTreeWidgetItem* item = findLayerItem(id))
+        SetChecked(item, true);
+    else
+        createLayerItem({id, name, type});
 }
 
-void LayerTreeWidget::removeLayer(const QString& id)
+void LayerTreeWidget::removeLayer(const LayerId& id)
 {
     const QScopedValueRollback updating(m_updating, true);
     QTreeWidgetItem* item = m_itemsById.take(id);
@@ -122,7 +110,7 @@ void LayerTreeWidget::removeLayer(const QString& id)
     delete item;
 }
 
-void LayerTreeWidget::setLayerChecked(const QString& id, bool visible)
+void LayerTreeWidget::setLayerChecked(const LayerId& id, bool visible)
 {
     const QScopedValueRollback updating(m_updating, true);
     if (QTreeWidgetItem* item = findLayerItem(id))
@@ -133,26 +121,24 @@ void LayerTreeWidget::loadGlobeLayers(const QList<ImagerySource>& sources,
                                       const QList<LayerTreeEntry>& saved)
 {
     const QScopedValueRollback updating(m_updating, true);
-    qDeleteAll(layerItems());
+    for (int index = 0; index < topLevelItemCount(); ++index)
+        qDeleteAll(topLevelItem(index)->takeChildren());
     m_itemsById.clear();
 
-    if (std::ranges::all_of(saved, IsBlank, &LayerTreeEntry::sourceId)) {
+    if (saved.isEmpty())
         for (const ImagerySource& source : sources)
             if (source.visible)
-                createLayerItem(source.name, ImagerySourceCategory(source), true, source.id);
-        for (const LayerTreeEntry& entry : saved)
-            upsertLayer(entry.name, entry.category, entry.visible, {});
-        return;
-    }
+                createLayerItem(
+                    {{.source = source.id}, source.name, ImagerySourceCategory(source)});
     for (LayerTreeEntry entry : saved) {
-        if (IsBlank(entry.sourceId) || hasLayer(entry.sourceId))
+        if (hasLayer(entry.id))
             continue;
-        const auto source = std::ranges::find(sources, entry.sourceId, &ImagerySource::id);
+        const auto source = std::ranges::find(sources, entry.id.source, &ImagerySource::id);
         if (source != sources.end() && IsBlank(entry.category))
             entry.category = ImagerySourceCategory(*source);
         if (source != sources.end() && IsBlank(entry.name))
             entry.name = source->name;
-        createLayerItem(entry.name, entry.category, entry.visible, entry.sourceId);
+        createLayerItem(entry);
     }
 }
 
@@ -170,54 +156,54 @@ QList<LayerTreeEntry> LayerTreeWidget::orderedLayerEntries() const
     return entries;
 }
 
-QTreeWidgetItem* LayerTreeWidget::findLayerItem(const QString& id) const
+QTreeWidgetItem* LayerTreeWidget::findLayerItem(const LayerId& id) const
 {
     return m_itemsById.value(id);
 }
 
-QString LayerTreeWidget::currentLayerId() const
+LayerId LayerTreeWidget::currentLayerId() const
 {
     return IdOf(currentItem());
 }
 
-void LayerTreeWidget::setCurrentLayer(const QString& id)
+void LayerTreeWidget::setCurrentLayer(const LayerId& id)
 {
     const QScopedValueRollback updating(m_updating, true);
     setCurrentItem(findLayerItem(id));
 }
 
-bool LayerTreeWidget::canMoveUp(const QString& id) const
+bool LayerTreeWidget::canMoveUp(const LayerId& id) const
 {
     return rowOf(id) > 0;
 }
 
-bool LayerTreeWidget::canMoveDown(const QString& id) const
+bool LayerTreeWidget::canMoveDown(const LayerId& id) const
 {
     const QTreeWidgetItem* item = findLayerItem(id);
     return item && rowOf(id) < item->parent()->childCount() - 1;
 }
 
-bool LayerTreeWidget::moveLayerToTop(const QString& id)
+bool LayerTreeWidget::moveLayerToTop(const LayerId& id)
 {
     return moveLayerToIndex(id, 0);
 }
 
-bool LayerTreeWidget::moveLayerUp(const QString& id)
+bool LayerTreeWidget::moveLayerUp(const LayerId& id)
 {
     return moveLayerToIndex(id, rowOf(id) - 1);
 }
 
-bool LayerTreeWidget::moveLayerDown(const QString& id)
+bool LayerTreeWidget::moveLayerDown(const LayerId& id)
 {
     return moveLayerToIndex(id, rowOf(id) + 1);
 }
 
-bool LayerTreeWidget::moveLayerToBottom(const QString& id)
+bool LayerTreeWidget::moveLayerToBottom(const LayerId& id)
 {
     return moveLayerToIndex(id, std::numeric_limits<int>::max());
 }
 
-bool LayerTreeWidget::moveLayerToIndex(const QString& id, int row)
+bool LayerTreeWidget::moveLayerToIndex(const LayerId& id, int row)
 {
     QTreeWidgetItem* item = findLayerItem(id);
     if (!item)
@@ -292,49 +278,41 @@ void LayerTreeWidget::dropEvent(QDropEvent* event)
     if (target != category)
         gap =
             category->indexOfChild(target) + (position.y() >= visualItemRect(target).center().y());
-    const QString id = std::exchange(m_draggedId, {});
+    const LayerId id = std::exchange(m_draggedId, {});
     category->setExpanded(true);
     moveLayerToIndex(id, rowOf(id) < gap ? gap - 1 : gap);
     event->acceptProposedAction();
 }
 
-QList<QTreeWidgetItem*> LayerTreeWidget::layerItems() const
-{
-    QList<QTreeWidgetItem*> items;
-    for (int index = 0; index < topLevelItemCount(); ++index)
-        for (int row = 0; row < topLevelItem(index)->childCount(); ++row)
-            items << topLevelItem(index)->child(row);
-    return items;
-}
-
-QTreeWidgetItem* LayerTreeWidget::categoryOfType(const QString& type) const
+QTreeWidgetItem* LayerTreeWidget::categoryOf(const LayerTreeEntry& entry) const
 {
     const auto& categories = CategoriesOf(m_scope);
     auto found = std::ranges::find_if(categories, [&](const Category& category) {
-        return category.typeWords.contains(type, Qt::CaseInsensitive);
+        return entry.id.kind == LayerKind::Online
+                   ? category.typeWords.contains(entry.category, Qt::CaseInsensitive)
+                   : category.kinds.contains(entry.id.kind);
     });
     if (found == categories.end())
-        found = std::ranges::find_if(categories, &Category::takesUnknownTypes);
+        found = std::ranges::find(categories, "model", &Category::key);
     return topLevelItem(int(found - categories.begin()));
 }
 
-void LayerTreeWidget::createLayerItem(const QString& name, const QString& type, bool visible,
-                                      const QString& id)
+void LayerTreeWidget::createLayerItem(const LayerTreeEntry& entry)
 {
-    auto* item = new QTreeWidgetItem({name});
-    item->setData(0, IdRole, id);
+    const LayerId& id = entry.id;
+    auto* item = new QTreeWidgetItem({entry.name});
+    item->setData(0, IdRole, id.toText());
     item->setFlags(Qt::ItemIsSelectable | Qt::ItemIsEnabled | Qt::ItemIsDragEnabled |
                    Qt::ItemIsUserCheckable);
-    SetChecked(item, visible);
-    if (IsSharedConstraintLayerId(id)) {
+    SetChecked(item, entry.visible);
+    if (id.kind == LayerKind::SharedLine) {
         item->setIcon(0, QIcon(":/Terrolan/Resources/resources/ribbon/dual_view.svg"));
         item->setToolTip(0, "二三维同步矢量图层");
-    } else if (IsLocalTerrainLayerId(id) || IsGlobeOsgbLayerId(id)) {
-        item->setToolTip(0, SourcePathFromLayerId(id));
+    } else if (id.isGlobeFile()) {
+        item->setToolTip(0, id.source);
     }
-    categoryOfType(type)->addChild(item);
-    if (!id.isEmpty())
-        m_itemsById.insert(id, item);
+    categoryOf(entry)->addChild(item);
+    m_itemsById.insert(id, item);
 }
 
 void LayerTreeWidget::placeItem(QTreeWidgetItem* item, QTreeWidgetItem* category, int row)
@@ -346,7 +324,7 @@ void LayerTreeWidget::placeItem(QTreeWidgetItem* item, QTreeWidgetItem* category
     setCurrentItem(current);
 }
 
-int LayerTreeWidget::rowOf(const QString& id) const
+int LayerTreeWidget::rowOf(const LayerId& id) const
 {
     QTreeWidgetItem* item = findLayerItem(id);
     return item ? item->parent()->indexOfChild(item) : -1;
@@ -368,7 +346,7 @@ void LayerTreeWidget::showDragHint(const QString& hint, QPoint position)
 
 void LayerTreeWidget::onItemChanged(QTreeWidgetItem* item)
 {
-    if (const QString id = IdOf(item); !m_updating && !id.isEmpty())
+    if (const LayerId id = IdOf(item); !m_updating && !id.isEmpty())
         emit layerVisibilityChanged(id, IsChecked(item));
 }
 
@@ -377,19 +355,13 @@ void LayerTreeWidget::onMenuRequested(QPoint position)
     const QTreeWidgetItem* item = itemAt(position);
     if (!item)
         return;
-    const QString id = IdOf(item);
-    const QString text = item->text(0);
     const QPoint global = viewport()->mapToGlobal(position);
-    if (!item->parent()) {
-        QStringList ids;
-        for (int row = 0; row < item->childCount(); ++row)
-            ids << IdOf(item->child(row));
-        ids.removeAll(QString());
-        emit categoryMenuRequested(text, ids, global);
-        return;
-    }
-    if (hasLayer(id))
-        emit layerMenuRequested(id, text, global);
+    if (item->parent())
+        return emit layerMenuRequested(IdOf(item), item->text(0), global);
+    QList<LayerId> ids;
+    for (int row = 0; row < item->childCount(); ++row)
+        ids << IdOf(item->child(row));
+    emit categoryMenuRequested(item->text(0), ids, global);
 }
 
 } // namespace Terrolan

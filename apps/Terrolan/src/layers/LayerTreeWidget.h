@@ -17,40 +17,40 @@ class LayerTreeWidget : public QTreeWidget {
 public:
     explicit LayerTreeWidget(ViewKind scope, QWidget* parent = nullptr);
 
-    /// A new layer goes to the end of the category of its type word. A known one, found by id or,
-    /// without an id, by name, keeps its name; only in the projected tree does it change category.
-    void upsertLayer(const QString& name, const QString& type, bool visible, const QString& id);
-    void removeLayer(const QString& id);
-    void setLayerChecked(const QString& id, bool visible);
-    /// Lists the saved entries, or the visible sources when no entry has an id.
+    /// A new layer goes to the end of its category. A known one keeps its name and place, and is
+    /// ticked. `type` is the category of an online layer; that of any other follows from its id.
+    void upsertLayer(const LayerId& id, const QString& name, const QString& type = {});
+    void removeLayer(const LayerId& id);
+    void setLayerChecked(const LayerId& id, bool visible);
+    /// Lists the saved entries, or the visible sources when there are none.
     void loadGlobeLayers(const QList<ImagerySource>& sources, const QList<LayerTreeEntry>& saved);
 
     QList<LayerTreeEntry> orderedLayerEntries() const;
     /// Null for an unknown id. Keep the id rather than the item across a menu or dialog.
-    QTreeWidgetItem* findLayerItem(const QString& id) const;
-    bool hasLayer(const QString& id) const { return findLayerItem(id); }
+    QTreeWidgetItem* findLayerItem(const LayerId& id) const;
+    bool hasLayer(const LayerId& id) const { return findLayerItem(id); }
     /// Empty unless the current item is a layer.
-    QString currentLayerId() const;
-    void setCurrentLayer(const QString& id);
+    LayerId currentLayerId() const;
+    void setCurrentLayer(const LayerId& id);
 
-    bool canMoveUp(const QString& id) const;
-    bool canMoveDown(const QString& id) const;
+    bool canMoveUp(const LayerId& id) const;
+    bool canMoveDown(const LayerId& id) const;
     /// Within the category; true when the layer has moved.
-    bool moveLayerToTop(const QString& id);
-    bool moveLayerUp(const QString& id);
-    bool moveLayerDown(const QString& id);
-    bool moveLayerToBottom(const QString& id);
-    bool moveLayerToIndex(const QString& id, int row);
+    bool moveLayerToTop(const LayerId& id);
+    bool moveLayerUp(const LayerId& id);
+    bool moveLayerDown(const LayerId& id);
+    bool moveLayerToBottom(const LayerId& id);
+    bool moveLayerToIndex(const LayerId& id, int row);
 
 signals:
-    void layerVisibilityChanged(const QString& sourceId, bool visible);
-    void layerOrderChanged(const QString& sourceId, int targetIndex);
-    void layerSelected(const QString& sourceId);
-    void layerDoubleClicked(const QString& sourceId, const QString& layerName);
+    void layerVisibilityChanged(const LayerId& id, bool visible);
+    void layerOrderChanged(const LayerId& id, int targetIndex);
+    void layerSelected(const LayerId& id);
+    void layerDoubleClicked(const LayerId& id, const QString& layerName);
 
     /// Positions are global.
-    void layerMenuRequested(const QString& sourceId, const QString& layerName, QPoint position);
-    void categoryMenuRequested(const QString& category, const QStringList& ids, QPoint position);
+    void layerMenuRequested(const LayerId& id, const QString& layerName, QPoint position);
+    void categoryMenuRequested(const QString& category, const QList<LayerId>& ids, QPoint position);
 
 protected:
     void startDrag(Qt::DropActions supportedActions) override;
@@ -63,20 +63,19 @@ protected:
     virtual void execDrag(QMimeData* payload);
 
 private:
-    QList<QTreeWidgetItem*> layerItems() const;
-    QTreeWidgetItem* categoryOfType(const QString& type) const;
-    void createLayerItem(const QString& name, const QString& type, bool visible, const QString& id);
+    QTreeWidgetItem* categoryOf(const LayerTreeEntry& entry) const;
+    void createLayerItem(const LayerTreeEntry& entry);
     void placeItem(QTreeWidgetItem* item, QTreeWidgetItem* category, int row);
-    int rowOf(const QString& id) const;
+    int rowOf(const LayerId& id) const;
     bool acceptsDropOn(const QTreeWidgetItem* target) const;
     void showDragHint(const QString& hint, QPoint position = {});
     void onItemChanged(QTreeWidgetItem* item);
     void onMenuRequested(QPoint position);
 
     ViewKind m_scope;
-    QHash<QString, QTreeWidgetItem*> m_itemsById;
+    QHash<LayerId, QTreeWidgetItem*> m_itemsById;
     bool m_updating = false;
-    QString m_draggedId;
+    LayerId m_draggedId;
     QString m_dragHint;
 };
 

@@ -5,7 +5,6 @@
 #include "geo/GeoTransform.h"
 #include "globe/GlobeController.h"
 #include "globe/GlobeNavigation.h"
-#include "layers/LayerIds.h"
 #include "osgb/OsgbDatasetIndexService.h"
 #include "shell/WorkbenchContext.h"
 #include "text/Utf8.h"
@@ -62,7 +61,10 @@ GlobeOsgbLayers::GlobeOsgbLayers(WorkbenchContext& context, GlobeController& glo
     : m_context(context), m_globe(globe)
 {
     context.layers.addFamily({
-        .owns = IsGlobeOsgbLayerId,
+        .owns =
+            [](const LayerId& id) {
+                return id.kind == LayerKind::Osgb && id.view == ViewKind::Globe;
+            },
         .show = std::bind_front(&GlobeOsgbLayers::setObliqueDatasetVisible, this),
         .remove = std::bind_front(&GlobeOsgbLayers::removeObliqueDataset, this),
         .zoom = std::bind_front(&GlobeOsgbLayers::zoomToObliqueDataset, this),
@@ -78,10 +80,10 @@ GlobeOsgbLayers::Attached GlobeOsgbLayers::attachObliqueDatasetToScene(const Rea
     const IndexedModel& model = *read.model;
     if (!m_globe.initializeEarthScene())
         return {false, "场景尚未初始化，无法挂接 OSGB 数据。"};
-    const QString id = MakeGlobeOsgbLayerId(model.indexPath);
+    const LayerId id = model.layerIn(ViewKind::Globe);
     const Attached attached = placeOnGlobe(read);
     if (attached.success)
-        m_context.layers.addLayer(ViewKind::Globe, model.displayName(), "osgb", id);
+        m_context.layers.addLayer(id, model.displayName());
     else
         m_context.layers.dropLayerItem(id);
     return attached;
@@ -91,7 +93,7 @@ GlobeOsgbLayers::Attached GlobeOsgbLayers::placeOnGlobe(const ReadModel& read)
 {
     const IndexedModel& model = *read.model;
     osg::Group& root = m_globe.window().modelRoot();
-    root.removeChild(findDataset(MakeGlobeOsgbLayerId(model.indexPath)));
+    root.removeChild(findDataset(model.layerIn(ViewKind::Globe)));
     return Guarded<Attached>([&] {
         const auto place = MakeInsertPoint(model.index.insert.translation);
         const auto tiles = JoinTiles(read);
@@ -107,9 +109,9 @@ GlobeOsgbLayers::Attached GlobeOsgbLayers::placeOnGlobe(const ReadModel& read)
     });
 }
 
-osg::Node* GlobeOsgbLayers::findDataset(const QString& id) const
+osg::Node* GlobeOsgbLayers::findDataset(const LayerId& id) const
 {
-    const std::string name = CleanLayerPath(GlobeOsgbPathFromLayerId(id)).toStdString();
+    const std::string name = id.source.toStdString();
     osg::Group& root = m_globe.window().modelRoot();
     for (unsigned i = 0; i < root.getNumChildren(); ++i)
         if (root.getChild(i)->getName() == name)
@@ -117,7 +119,7 @@ osg::Node* GlobeOsgbLayers::findDataset(const QString& id) const
     return nullptr;
 }
 
-bool GlobeOsgbLayers::setObliqueDatasetVisible(const QString& id, bool visible)
+bool GlobeOsgbLayers::setObliqueDatasetVisible(const LayerId& id, bool visible)
 {
     if (osg::Node* dataset = findDataset(id)) {
         SetNodeVisible(*dataset, visible);
@@ -134,20 +136,19 @@ bool GlobeOsgbLayers::setObliqueDatasetVisible(const QString& id, bool visible)
     return isBack;
 }
 
-bool GlobeOsgbLayers::removeObliqueDataset(const QString& id)
+bool GlobeOsgbLayers::removeObliqueDataset(const LayerId& id)
 {
     if (!m_globe.window().modelRoot().removeChild(findDataset(id)))
         return false;
     const auto entries = m_context.layers.entries(ViewKind::Globe);
-    const auto entry = std::ranges::find(entries, id, &LayerTreeEntry::sourceId);
-    m_context.messages.appendLog(QString("已删除 OSGB：%1")
-                                     .arg(entry != entries.end()
-                                              ? entry->name
-                                              : LayerDisplayName(GlobeOsgbPathFromLayerId(id))));
+    const auto entry = std::ranges::find(entries, id, &LayerTreeEntry::id);
+    m_context.messages.appendLog(
+        QString("已删除 OSGB：%1")
+            .arg(entry != entries.end() ? entry->name : LayerDisplayName(id.source)));
     return true;
 }
 
-bool GlobeOsgbLayers::zoomToObliqueDataset(const QString& id, const QString& label)
+bool GlobeOsgbLayers::zoomToObliqueDataset(const LayerId& id, const QString& label)
 {
     if (!m_globe.initializeEarthScene())
         return false;
@@ -162,17 +163,16 @@ bool GlobeOsgbLayers::zoomToObliqueDataset(const QString& id, const QString& lab
     return zoomed;
 }
 
-IndexedModel GlobeOsgbLayers::savedDataset(const QString& id) const
+IndexedModel GlobeOsgbLayers::savedDataset(const LayerId& id) const
 {
-    const QString indexPath = GlobeOsgbPathFromLayerId(id);
-    Require(QFileInfo::exists(indexPath),
-            QString("OSGB 索引不存在，已跳过恢复：%1").arg(ShownPath(indexPath)));
-    const auto read = IndexService::loadIndex(indexPath);
+    Require(QFileInfo::exists(id.source),
+            QString("OSGB 索引不存在，已跳过恢复：%1").arg(ShownPath(id.source)));
+    const auto read = IndexService::loadIndex(id.source);
     Require(read.success, "OSGB 索引读取失败，已跳过恢复：" + read.message);
     const QString folder = ToQString(read.index.datasetRoot);
     Require(QFileInfo::exists(folder),
             QString("OSGB 数据目录不存在，已跳过恢复：%1").arg(ShownPath(folder)));
-    return {IndexService::findGlobePlaces(read.index).index, indexPath};
+    return {IndexService::findGlobePlaces(read.index).index, id.source};
 }
 
 void GlobeOsgbLayers::startRestore(std::vector<IndexedModel> models)
@@ -200,7 +200,7 @@ void GlobeOsgbLayers::startRestore(std::vector<IndexedModel> models)
 
 void GlobeOsgbLayers::finishRestore(const ReadModel& read)
 {
-    const QString id = MakeGlobeOsgbLayerId(read.model->indexPath);
+    const LayerId id = read.model->layerIn(ViewKind::Globe);
     if (findDataset(id)) // the user has loaded it meanwhile
         return;
     if (read.canceled) {
@@ -215,21 +215,21 @@ void GlobeOsgbLayers::finishRestore(const ReadModel& read)
     }
     m_context.messages.appendLog(ToQString("已恢复 " + placed.message));
     const auto entries = m_context.layers.entries(ViewKind::Globe);
-    const auto entry = std::ranges::find(entries, id, &LayerTreeEntry::sourceId);
+    const auto entry = std::ranges::find(entries, id, &LayerTreeEntry::id);
     SetNodeVisible(*findDataset(id), entry != entries.end() && entry->visible);
 }
 
-QStringList GlobeOsgbLayers::restoreObliqueDatasets(const LayerRestorePlan& plan)
+QList<LayerId> GlobeOsgbLayers::restoreObliqueDatasets(const QList<LayerTreeEntry>& saved)
 {
-    QStringList failed;
+    QList<LayerId> failed;
     std::vector<IndexedModel> found;
-    for (const OsgbRestoreItem& item : plan.osgbModels) {
+    for (const LayerTreeEntry& entry : saved) {
         std::string error;
-        if (JqShared::Attempt(&error, [&] { found.push_back(savedDataset(item.layerId)); }))
+        if (JqShared::Attempt(&error, [&] { found.push_back(savedDataset(entry.id)); }))
             continue;
         m_context.messages.report(ToQString(error));
-        if (!AreFilesAbsent(item.indexPath))
-            failed << item.layerId;
+        if (!AreFilesAbsent(entry.id.source))
+            failed << entry.id;
     }
     startRestore(std::move(found));
     return failed;

@@ -3,8 +3,6 @@
 #include "jobs/BackgroundJob.h"
 #include "osgb/ReadModel.h"
 
-#include <QStringList>
-
 namespace osg {
 class Node;
 }
@@ -12,7 +10,7 @@ class Node;
 namespace Terrolan {
 
 class GlobeController;
-struct LayerRestorePlan;
+struct LayerTreeEntry;
 struct WorkbenchContext;
 
 /// The oblique models on the globe. They come back from their index files at the next start.
@@ -30,15 +28,15 @@ public:
 private:
     Attached placeOnGlobe(const ReadModel& read);
     /// The dataset as its index file describes it. Throws when its files can't be found.
-    IndexedModel savedDataset(const QString& id) const;
+    IndexedModel savedDataset(const LayerId& id) const;
     /// Reads them on another thread; each is then shown if its box in the tree says so.
     void startRestore(std::vector<IndexedModel> models);
     void finishRestore(const ReadModel& read);
-    osg::Node* findDataset(const QString& id) const;
-    bool setObliqueDatasetVisible(const QString& id, bool visible);
-    bool removeObliqueDataset(const QString& id);
-    bool zoomToObliqueDataset(const QString& id, const QString& label);
-    QStringList restoreObliqueDatasets(const LayerRestorePlan& plan);
+    osg::Node* findDataset(const LayerId& id) const;
+    bool setObliqueDatasetVisible(const LayerId& id, bool visible);
+    bool removeObliqueDataset(const LayerId& id);
+    bool zoomToObliqueDataset(const LayerId& id, const QString& label);
+    QList<LayerId> restoreObliqueDatasets(const QList<LayerTreeEntry>& saved);
     void clearObliqueDatasets();
 
     WorkbenchContext& m_context;

@@ -1,6 +1,7 @@
 #pragma once
 
-#include "layers/LayerIds.h"
+#include "layers/LayerId.h"
+#include "layers/LayerPaths.h"
 #include "osgb/ObliqueIndexData.h"
 #include "text/Utf8.h"
 
@@ -20,6 +21,8 @@ struct IndexedModel {
         return index.datasetName.empty() ? LayerDisplayName(indexPath)
                                          : ToQString(index.datasetName);
     }
+
+    LayerId layerIn(ViewKind view) const { return {view, LayerKind::Osgb, indexPath}; }
 
     QList<QFileInfo> rootTiles() const
     {

@@ -1,6 +1,5 @@
 #include "osgb/MapOsgbLayers.h"
 
-#include "layers/LayerIds.h"
 #include "osgb/OsgbPlacement.h"
 #include "osgb/ReadModel.h"
 #include "planar/OsgPlanarWidget.h"
@@ -14,21 +13,6 @@
 
 namespace Terrolan {
 
-namespace {
-
-QString LayerIdOf(ViewKind view, const IndexedModel& model)
-{
-    return (view == ViewKind::Planar ? MakePlanarLayerId : MakeProjectedLayerId)("osgb",
-                                                                                 model.indexPath);
-}
-
-ViewKind ViewOf(const QString& id)
-{
-    return IsPlanarOsgbLayerId(id) ? ViewKind::Planar : ViewKind::Projected;
-}
-
-} // namespace
-
 struct MapOsgbLayers::LoadTexts {
     QString begun;
     const char* origin;
@@ -41,24 +25,23 @@ struct MapOsgbLayers::LoadTexts {
 
 MapOsgbLayers::MapOsgbLayers(WorkbenchContext& context) : m_context(context)
 {
-    const auto show = std::bind_front(&MapOsgbLayers::setLayerVisible, this);
-    const auto remove = std::bind_front(&MapOsgbLayers::removeLayer, this);
     context.layers.addFamily({
-        .owns = IsPlanarOsgbLayerId,
-        .show = show,
-        .remove = remove,
-        .zoom = std::bind_front(&MapOsgbLayers::zoomToPlanarOsgb, this),
+        .owns =
+            [](const LayerId& id) {
+                return id.kind == LayerKind::Osgb && id.view != ViewKind::Globe;
+            },
+        .show = std::bind_front(&MapOsgbLayers::setLayerVisible, this),
+        .remove = std::bind_front(&MapOsgbLayers::removeLayer, this),
+        .zoom =
+            [this](const LayerId& id, const QString& label) {
+                return id.view == ViewKind::Planar ? zoomToPlanarOsgb(id, label)
+                                                   : zoomToProjectedOsgb(id, label);
+            },
         .reordered =
             [this](ViewKind view) {
                 if (view == ViewKind::Planar)
                     applyPlanarOrder();
             },
-    });
-    context.layers.addFamily({
-        .owns = IsProjectedOsgbLayerId,
-        .show = show,
-        .remove = remove,
-        .zoom = std::bind_front(&MapOsgbLayers::zoomToProjectedOsgb, this),
     });
     context.shutdown.addStep(ShutdownStep::ClearLayers, [this] { m_layers.clear(); });
 }
@@ -73,7 +56,7 @@ void MapOsgbLayers::loadPlanarOsgb(const ReadModel& read)
           .failed = "平面 OSGB 加载失败：全部 %1 个根节点均无法读取。",
           .done = "平面 OSGB 加载完成：%1，%2 个根节点。",
           .status = "已平面加载 OSGB：%1"});
-    if (const auto extent = planarExtent(LayerIdOf(ViewKind::Planar, *read.model)))
+    if (const auto extent = planarExtent(read.model->layerIn(ViewKind::Planar)))
         ShowLoadedPlanarLayer(m_context, *extent, read.model->displayName());
 }
 
@@ -87,7 +70,7 @@ void MapOsgbLayers::loadProjectedOsgb(const ReadModel& read)
           .failed = "投影三维 OSGB 加载失败：全部 %1 个根节点均无法读取。",
           .done = "投影三维 OSGB 加载完成：%1，%2 个根节点。",
           .status = "已投影三维加载 OSGB：%1"});
-    zoomToProjectedOsgb(LayerIdOf(ViewKind::Projected, *read.model), read.model->displayName());
+    zoomToProjectedOsgb(read.model->layerIn(ViewKind::Projected), read.model->displayName());
 }
 
 void MapOsgbLayers::load(ViewKind view, const ReadModel& read, const LoadTexts& texts)
@@ -118,10 +101,10 @@ void MapOsgbLayers::load(ViewKind view, const ReadModel& read, const LoadTexts& 
         throw std::runtime_error((reason + '\n' + trouble).toStdString());
     }
 
-    const QString id = LayerIdOf(view, model);
+    const LayerId id = model.layerIn(view);
     removeTiles(id);
     m_layers[id] = tiles;
-    m_context.layers.addLayer(view, name, "osgb", id);
+    m_context.layers.addLayer(id, name);
     messages.appendLog(texts.done.arg(name, QString::number(tiles.size())));
     messages.showStatus(texts.status.arg(name));
 }
@@ -135,43 +118,43 @@ osg::ref_ptr<osg::Node> MapOsgbLayers::addTile(ViewKind view, osg::Node& tile,
         tile, {origin.x(), origin.y(), 0});
 }
 
-void MapOsgbLayers::removeTiles(const QString& id)
+void MapOsgbLayers::removeTiles(const LayerId& id)
 {
     const auto layer = m_layers.extract(id);
     if (!layer)
         return;
     for (const auto& tile : layer.mapped()) {
-        if (ViewOf(id) == ViewKind::Projected)
+        if (id.view == ViewKind::Projected)
             m_context.views.view<Projected3DWidget>().removeOsgbModel(tile);
         else
             m_context.views.view<OsgPlanarWidget>().scene().removeOsgbModel(
                 tile->asTransform()->asPositionAttitudeTransform());
     }
-    m_context.views.window(ViewOf(id))->update();
+    m_context.views.window(id.view)->update();
 }
 
-bool MapOsgbLayers::setLayerVisible(const QString& id, bool visible)
+bool MapOsgbLayers::setLayerVisible(const LayerId& id, bool visible)
 {
     const auto layer = m_layers.find(id);
     if (layer == m_layers.end())
         return false;
     for (const auto& tile : layer->second)
         SetNodeVisible(*tile, visible);
-    m_context.views.window(ViewOf(id))->update();
+    m_context.views.window(id.view)->update();
     return true;
 }
 
-bool MapOsgbLayers::removeLayer(const QString& id)
+bool MapOsgbLayers::removeLayer(const LayerId& id)
 {
     removeTiles(id);
-    m_context.messages.appendLog(QString(ViewOf(id) == ViewKind::Planar
+    m_context.messages.appendLog(QString(id.view == ViewKind::Planar
                                              ? "已删除平面 OSGB 图层：%1"
                                              : "已删除投影三维 OSGB 图层：%1")
-                                     .arg(SourcePathFromLayerId(id)));
+                                     .arg(id.source));
     return true;
 }
 
-std::optional<MapExtent> MapOsgbLayers::planarExtent(const QString& id) const
+std::optional<MapExtent> MapOsgbLayers::planarExtent(const LayerId& id) const
 {
     std::optional<MapExtent> all;
     if (const auto layer = m_layers.find(id); layer != m_layers.end())
@@ -181,7 +164,7 @@ std::optional<MapExtent> MapOsgbLayers::planarExtent(const QString& id) const
     return all;
 }
 
-bool MapOsgbLayers::zoomToPlanarOsgb(const QString& id, const QString& label)
+bool MapOsgbLayers::zoomToPlanarOsgb(const LayerId& id, const QString& label)
 {
     const auto all = planarExtent(id);
     if (all)
@@ -191,7 +174,7 @@ bool MapOsgbLayers::zoomToPlanarOsgb(const QString& id, const QString& label)
     return all.has_value();
 }
 
-bool MapOsgbLayers::zoomToProjectedOsgb(const QString& id, const QString& label)
+bool MapOsgbLayers::zoomToProjectedOsgb(const LayerId& id, const QString& label)
 {
     osg::BoundingBoxd box;
     if (const auto layer = m_layers.find(id); layer != m_layers.end()) {
@@ -217,7 +200,7 @@ void MapOsgbLayers::applyPlanarOrder()
 {
     std::vector<const Tiles*> topFirst;
     for (const LayerTreeEntry& entry : m_context.layers.entries(ViewKind::Planar))
-        if (const auto layer = m_layers.find(entry.sourceId); layer != m_layers.end())
+        if (const auto layer = m_layers.find(entry.id); layer != m_layers.end())
             topFirst.push_back(&layer->second);
     const int count = int(topFirst.size());
     for (int place = 0; place < count; ++place)

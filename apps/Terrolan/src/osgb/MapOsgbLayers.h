@@ -1,9 +1,8 @@
 #pragma once
 
+#include "layers/LayerId.h"
 #include "planar/MapViewport.h"
-#include "view/ViewKind.h"
 
-#include <QString>
 #include <osg/Node>
 
 #include <map>
@@ -30,16 +29,16 @@ private:
 
     void load(ViewKind view, const ReadModel& read, const LoadTexts& texts);
     osg::ref_ptr<osg::Node> addTile(ViewKind view, osg::Node& tile, const osg::Vec3d& origin);
-    void removeTiles(const QString& id);
-    bool setLayerVisible(const QString& id, bool visible);
-    bool removeLayer(const QString& id);
-    std::optional<MapExtent> planarExtent(const QString& id) const;
-    bool zoomToPlanarOsgb(const QString& id, const QString& label);
-    bool zoomToProjectedOsgb(const QString& id, const QString& label);
+    void removeTiles(const LayerId& id);
+    bool setLayerVisible(const LayerId& id, bool visible);
+    bool removeLayer(const LayerId& id);
+    std::optional<MapExtent> planarExtent(const LayerId& id) const;
+    bool zoomToPlanarOsgb(const LayerId& id, const QString& label);
+    bool zoomToProjectedOsgb(const LayerId& id, const QString& label);
     void applyPlanarOrder();
 
     WorkbenchContext& m_context;
-    std::map<QString, Tiles> m_layers;
+    std::map<LayerId, Tiles> m_layers;
 };
 
 } // namespace Terrolan

@@ -162,8 +162,7 @@ void OsgbLayerController::showOnGlobe(const ReadModel& read, const QString& stat
     Require(attached.success, attached.message);
     m_context.messages.appendLog(ToQString(attached.message));
     m_context.views.bringToFront(ViewKind::Globe);
-    m_context.layers.zoomToLayer(MakeGlobeOsgbLayerId(read.model->indexPath),
-                                 read.model->displayName());
+    m_context.layers.zoomToLayer(read.model->layerIn(ViewKind::Globe), read.model->displayName());
     m_context.messages.showStatus(status);
 }
 

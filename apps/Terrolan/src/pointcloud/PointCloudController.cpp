@@ -1,6 +1,6 @@
 #include "pointcloud/PointCloudController.h"
 
-#include "layers/LayerIds.h"
+#include "layers/LayerPaths.h"
 #include "planar/OsgPlanarWidget.h"
 #include "pointcloud/PointCloudBulk.h"
 #include "pointcloud/PointCloudVisibleSnapshot.h"
@@ -16,16 +16,6 @@ namespace Terrolan {
 using enum ViewKind;
 
 namespace {
-
-ViewKind ViewOf(const QString& id)
-{
-    return IsPlanarPointCloudLayerId(id) ? Planar : Projected;
-}
-
-QString TreeTypeOf(const PointCloudLayer& layer)
-{
-    return layer.packageData ? "jlas" : "las";
-}
 
 void SetColorMode(const PointCloudLayer& layer, int mode)
 {
@@ -62,8 +52,8 @@ PointCloudController::PointCloudController(WorkbenchContext& context)
 
     context.layers.addFamily({
         .owns =
-            [](const QString& id) {
-                return IsPlanarPointCloudLayerId(id) || IsProjectedPointCloudLayerId(id);
+            [](const LayerId& id) {
+                return id.kind == LayerKind::Jlas || id.kind == LayerKind::Las;
             },
         .show = std::bind_front(&PointCloudController::setLayerVisible, this),
         .remove = std::bind_front(&PointCloudController::removeLayer, this),
@@ -168,15 +158,16 @@ void PointCloudController::stopProjectedPointCloudStreams()
 }
 
 /// Gives a new layer the colour mode and, if it is a package, its stream.
-void PointCloudController::adopt(PointCloudLayer& layer, ViewKind view)
+void PointCloudController::adopt(PointCloudLayer& layer)
 {
     if (layer.packageData) {
         layer.blockStream = std::make_shared<JqcBlockStream>(layer.packageData->info(),
                                                              layer.data().coloring().whiteIntensity,
                                                              layer.packageData->rootPoints());
         // The stream's root is part of the scene, so a change only needs a frame.
-        layer.blockStream->setChangedCallback([this, view, stream = layer.blockStream.get(),
-                                               name = layer.name, reported = false]() mutable {
+        layer.blockStream->setChangedCallback([this, view = layer.id.view,
+                                               stream = layer.blockStream.get(), name = layer.name,
+                                               reported = false]() mutable {
             m_context.views.window(view)->update();
             if (!stream->lastError().isEmpty() && !std::exchange(reported, true))
                 m_context.messages.report(QString("点云 %1 有数据块未能读取，显示不完整：%2")
@@ -186,14 +177,15 @@ void PointCloudController::adopt(PointCloudLayer& layer, ViewKind view)
     SetColorMode(layer, m_colorMode);
 }
 
-void PointCloudController::addLayer(const std::shared_ptr<PointCloudLayer>& layer, ViewKind view)
+void PointCloudController::addLayer(const std::shared_ptr<PointCloudLayer>& layer)
 {
-    adopt(*layer, view);
+    const ViewKind view = layer->id.view;
+    adopt(*layer);
     if (view == Planar)
         showPlanarCloud(layer);
     else
         appendProjectedLayer(layer);
-    m_context.layers.addLayer(view, layer->name, TreeTypeOf(*layer), layer->id);
+    m_context.layers.addLayer(layer->id, layer->name);
 
     const JqDomain::PointCloudBounds own = BulkOf(layer->data());
     JqDomain::PointCloudBounds all = own;
@@ -206,7 +198,7 @@ void PointCloudController::addLayer(const std::shared_ptr<PointCloudLayer>& laye
 void PointCloudController::showPlanarCloud(const std::shared_ptr<PointCloudLayer>& layer)
 {
     if (m_planar) {
-        const QString oldId = m_planar->id;
+        const LayerId oldId = m_planar->id;
         forgetHover(oldId);
         clearPlanarCloud();
         m_context.layers.dropLayerItem(oldId);
@@ -237,7 +229,7 @@ void PointCloudController::appendProjectedLayer(const std::shared_ptr<PointCloud
     refreshProjectedPointCloudLayers();
 }
 
-std::shared_ptr<PointCloudLayer> PointCloudController::findLayer(const QString& id) const
+std::shared_ptr<PointCloudLayer> PointCloudController::findLayer(const LayerId& id) const
 {
     if (m_planar && m_planar->id == id)
         return m_planar;
@@ -245,17 +237,17 @@ std::shared_ptr<PointCloudLayer> PointCloudController::findLayer(const QString& 
     return found == m_projected.end() ? nullptr : found->second;
 }
 
-bool PointCloudController::setLayerVisible(const QString& id, bool visible)
+bool PointCloudController::setLayerVisible(const LayerId& id, bool visible)
 {
     const auto layer = findLayer(id);
     if (!layer)
         return false;
     if (!visible) {
-        leaveProfileOf(ViewOf(id));
+        leaveProfileOf(id.view);
         StopStream(*layer);
     }
     layer->visible = visible;
-    if (ViewOf(id) == Planar) {
+    if (id.view == Planar) {
         refreshPlanarOverlay();
         schedulePlanarPointCloudUpdate();
     } else {
@@ -266,13 +258,13 @@ bool PointCloudController::setLayerVisible(const QString& id, bool visible)
     return true;
 }
 
-bool PointCloudController::removeLayer(const QString& id)
+bool PointCloudController::removeLayer(const LayerId& id)
 {
     const auto layer = findLayer(id); // `id` may be its own
     if (!layer)
         return false;
-    leaveProfileOf(ViewOf(id));
-    if (ViewOf(id) == Planar) {
+    leaveProfileOf(id.view);
+    if (id.view == Planar) {
         clearPlanarCloud();
     } else {
         StopStream(*layer);
@@ -285,14 +277,14 @@ bool PointCloudController::removeLayer(const QString& id)
     return true;
 }
 
-bool PointCloudController::zoomToLayer(const QString& id, const QString& label)
+bool PointCloudController::zoomToLayer(const LayerId& id, const QString& label)
 {
     const auto layer = findLayer(id);
     if (!layer)
         return false;
-    zoomTo(ViewOf(id), BulkOf(layer->data()));
+    zoomTo(id.view, BulkOf(layer->data()));
     m_context.messages.appendLog(
-        QString(ViewOf(id) == Planar ? "已缩放至平面点云：%1" : "已缩放至图层位置：%1").arg(label));
+        QString(id.view == Planar ? "已缩放至平面点云：%1" : "已缩放至图层位置：%1").arg(label));
     return true;
 }
 
@@ -307,7 +299,7 @@ void PointCloudController::zoomTo(ViewKind view, const JqDomain::PointCloudBound
     m_context.views.reportCameraMoved(view);
 }
 
-void PointCloudController::forgetHover(const QString& id)
+void PointCloudController::forgetHover(const LayerId& id)
 {
     if (m_context.input.pickedLayerId() == id)
         m_context.input.clearPointCloudHover();

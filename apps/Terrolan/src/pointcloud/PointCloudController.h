@@ -25,7 +25,7 @@ class PointCloudController : public QObject {
     Q_OBJECT
 
 public:
-    using Layers = std::map<QString, std::shared_ptr<PointCloudLayer>>;
+    using Layers = std::map<LayerId, std::shared_ptr<PointCloudLayer>>;
 
     explicit PointCloudController(WorkbenchContext& context);
 
@@ -71,17 +71,17 @@ private:
     void reportFailedLoad(const QString& error);
     QStringList existingFiles(const QStringList& paths);
 
-    void adopt(PointCloudLayer& layer, ViewKind view);
-    void addLayer(const std::shared_ptr<PointCloudLayer>& layer, ViewKind view);
+    void adopt(PointCloudLayer& layer);
+    void addLayer(const std::shared_ptr<PointCloudLayer>& layer);
     void showPlanarCloud(const std::shared_ptr<PointCloudLayer>& layer);
     void clearPlanarCloud();
     void appendProjectedLayer(const std::shared_ptr<PointCloudLayer>& layer);
-    std::shared_ptr<PointCloudLayer> findLayer(const QString& id) const;
-    bool setLayerVisible(const QString& id, bool visible);
-    bool removeLayer(const QString& id);
-    bool zoomToLayer(const QString& id, const QString& label);
+    std::shared_ptr<PointCloudLayer> findLayer(const LayerId& id) const;
+    bool setLayerVisible(const LayerId& id, bool visible);
+    bool removeLayer(const LayerId& id);
+    bool zoomToLayer(const LayerId& id, const QString& label);
     void zoomTo(ViewKind view, const JqDomain::PointCloudBounds& bounds);
-    void forgetHover(const QString& id);
+    void forgetHover(const LayerId& id);
     void leaveProfileOf(ViewKind view);
     void refreshPlanarOverlay();
     void followCamera(const PointCloudLayer& layer, const osg::Matrixd& viewProjection,

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "layers/LayerId.h"
 #include "pointcloud/DirectLasPointCloudData.h"
 #include "pointcloud/JqcBlockStream.h"
 #include "pointcloud/PointCloudData.h"
@@ -11,7 +12,7 @@ namespace Terrolan {
 /// A loaded cloud of the planar or the projected view: a package with its stream, or LAS and LAZ
 /// files in memory. The members of the other kind are null. It always has points.
 struct PointCloudLayer {
-    QString id;
+    LayerId id;
     QString name;
     /// For `PointCloudLayerColor`. Projected layers are counted as they come.
     std::uint16_t colorIndex = 0;

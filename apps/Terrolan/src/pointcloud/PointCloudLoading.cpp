@@ -3,7 +3,7 @@
 
 #include "forms/BehindProgress.h"
 #include "forms/Choosers.h"
-#include "layers/LayerIds.h"
+#include "layers/LayerPaths.h"
 #include "pointcloud/LasSources.h"
 #include "pointcloud/PointCloudLoadWorker.h"
 #include "shell/WorkbenchContext.h"
@@ -26,12 +26,10 @@ QString FolderKey(ViewKind view)
     return view == ViewKind::Planar ? "TerrolanPlanarPointCloudFile" : "TerrolanProjectedLasFile";
 }
 
-QString LayerIdOf(const QStringList& files, ViewKind view)
+LayerId LayerIdOf(const QStringList& files, ViewKind view)
 {
-    const bool isPackage = IsPackagePath(files.front());
-    if (view == ViewKind::Planar)
-        return MakePlanarLayerId(isPackage ? "jqc" : "las", files.front());
-    return isPackage ? MakeProjectedLayerId("jqc", files.front()) : MakeProjectedLasLayerId(files);
+    return {view, IsPackagePath(files.front()) ? LayerKind::Jlas : LayerKind::Las,
+            JoinedSource(files)};
 }
 
 } // namespace
@@ -62,7 +60,8 @@ bool PointCloudController::load(const QStringList& paths, ViewKind view)
     }
     emit profileExitRequested();
 
-    const QString id = LayerIdOf(files, view), name = LayerDisplayName(files.front());
+    const LayerId id = LayerIdOf(files, view);
+    const QString name = LayerDisplayName(files.front());
     std::shared_ptr<PointCloudLayer> shown = findLayer(id);
     if (shown && shown->blockStream && !shown->blockStream->lastError().isEmpty())
         shown = nullptr; // has gaps
@@ -85,7 +84,7 @@ bool PointCloudController::load(const QStringList& paths, ViewKind view)
             } else {
                 result.layer->id = id;
                 result.layer->name = name;
-                addLayer(result.layer, view);
+                addLayer(result.layer);
             }
             m_context.messages.report(QString("已加载点云：%1").arg(name));
             for (const QString& remark : result.remarks)

@@ -40,7 +40,7 @@ PointCloudSource SourceOf(const std::shared_ptr<PointCloudLayer>& layer)
 
 PointCloudSource MergeSourceOf(const std::shared_ptr<const DeVozIO::DirectLasLodStore>& store)
 {
-    return {.id = "merged_pointcloud",
+    return {.id = {.source = "merged_pointcloud"},
             .name = QFileInfo(ToQString(store->Sources().front())).completeBaseName(),
             .bounds = store->Bounds(),
             .hasRgb = store->AllHaveColour(),

@@ -1,8 +1,7 @@
 #pragma once
 
+#include "layers/LayerId.h"
 #include "pointcloud/DirectLasLodStore.h"
-
-#include <QString>
 
 namespace Terrolan {
 
@@ -11,7 +10,7 @@ struct PointCloudSource {
     using Visit = std::function<void(const JqDomain::MapExtent&, const JqDomain::PointCloudVisitor&,
                                      const JqDomain::PointCloudBoxFilter&)>;
 
-    QString id;
+    LayerId id;
     QString name;
     std::uint16_t colorIndex = 0;
     JqDomain::PointCloudBounds bounds;

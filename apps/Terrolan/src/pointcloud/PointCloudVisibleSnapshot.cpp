@@ -1,6 +1,6 @@
 #include "pointcloud/PointCloudVisibleSnapshot.h"
 
-#include "layers/LayerIds.h"
+#include "layers/LayerPaths.h"
 #include "pointcloud/PointCloudPackageWorkflow.h"
 #include "text/Utf8.h"
 

@@ -40,7 +40,7 @@ ProjectedPointClouds::ProjectedPointClouds()
     setPointCloudVisible(true);
 }
 
-void ProjectedPointClouds::setPointCloudLayer(const QString& id, const osg::Vec3d& origin,
+void ProjectedPointClouds::setPointCloudLayer(const LayerId& id, const osg::Vec3d& origin,
                                               osg::Vec3Array* vertices, osg::Vec3Array* colors,
                                               bool visible)
 {
@@ -56,7 +56,7 @@ void ProjectedPointClouds::setPointCloudLayer(const QString& id, const osg::Vec3
     SetNodeVisible(*layer.transform, visible);
 }
 
-void ProjectedPointClouds::setPointCloudLayerNode(const QString& id, osg::Node* node,
+void ProjectedPointClouds::setPointCloudLayerNode(const LayerId& id, osg::Node* node,
                                                   bool keepGeometry)
 {
     const auto place = m_layers.find(id);
@@ -70,7 +70,7 @@ void ProjectedPointClouds::setPointCloudLayerNode(const QString& id, osg::Node* 
     SetNodeVisible(*layer.geode, !node || keepGeometry);
 }
 
-void ProjectedPointClouds::removePointCloudLayer(const QString& id)
+void ProjectedPointClouds::removePointCloudLayer(const LayerId& id)
 {
     const auto place = m_layers.find(id);
     if (place == m_layers.end())

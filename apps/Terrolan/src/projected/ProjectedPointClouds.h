@@ -1,9 +1,9 @@
 #pragma once
 
+#include "layers/LayerId.h"
 #include "projected/PointHeightIndex.h"
 #include "projected/ViewRay.h"
 
-#include <QString>
 #include <osg/Geode>
 #include <osg/Geometry>
 #include <osg/MatrixTransform>
@@ -23,12 +23,12 @@ public:
     osg::Node* node() const { return m_group; }
 
     /// Adds or updates a layer.
-    void setPointCloudLayer(const QString& id, const osg::Vec3d& origin, osg::Vec3Array* vertices,
+    void setPointCloudLayer(const LayerId& id, const osg::Vec3d& origin, osg::Vec3Array* vertices,
                             osg::Vec3Array* colors, bool visible);
     /// Hangs a node of coloured points, or none, at the layer's origin. It needs no state of its
     /// own. Unless `keepGeometry`, it hides the vertices, which then only serve height queries.
-    void setPointCloudLayerNode(const QString& id, osg::Node* node, bool keepGeometry);
-    void removePointCloudLayer(const QString& id);
+    void setPointCloudLayerNode(const LayerId& id, osg::Node* node, bool keepGeometry);
+    void removePointCloudLayer(const LayerId& id);
 
     void setPointCloudVisible(bool shown);
     bool isVisible() const { return m_group->getNodeMask() != 0; }
@@ -68,7 +68,7 @@ private:
     PointHeightIndex buildIndex() const;
 
     osg::ref_ptr<osg::Group> m_group = new osg::Group;
-    std::map<QString, Layer> m_layers;
+    std::map<LayerId, Layer> m_layers;
     std::optional<PointHeightIndex> m_index;
 };
 

@@ -3,7 +3,7 @@
 #include "GdalSpatialReference.h"
 #include "app/LastDirectory.h"
 #include "forms/Choosers.h"
-#include "layers/LayerIds.h"
+#include "layers/LayerPaths.h"
 #include "levelstore/OverviewCache.h"
 #include "planar/OsgPlanarWidget.h"
 #include "raster/PlanarZoom.h"
@@ -22,9 +22,14 @@ namespace {
 /// In texels; softens the seams between surface models.
 constexpr int OverlapFeatherWidth = 12;
 
-QString ShownPathOf(const QString& id)
+LayerId PlanarIdOf(LayerKind kind, const QString& path)
 {
-    return ShownPath(SourcePathFromLayerId(id));
+    return {ViewKind::Planar, kind, CleanLayerPath(path)};
+}
+
+QString LabelOf(LayerKind kind)
+{
+    return kind == LayerKind::Dsm ? "DSM" : "DOM";
 }
 
 } // namespace
@@ -32,7 +37,7 @@ QString ShownPathOf(const QString& id)
 struct PlanarRasterController::FileCommand {
     QString title;
     QString filter;
-    QString kind;
+    LayerKind kind;
     QString settingsKey;
 };
 
@@ -43,19 +48,23 @@ PlanarRasterController::PlanarRasterController(WorkbenchContext& context)
         choosePlanarRasterFile({"选择 JDOM/GeoTIFF 正射影像",
                                 "影像文件 (*.jdom *.tif *.tiff);;JDOM 金字塔 (*.jdom);;"
                                 "GeoTIFF 文件 (*.tif *.tiff);;所有文件 (*.*)",
-                                "dom", "TerrolanPlanarDomFile"});
+                                LayerKind::Dom, "TerrolanPlanarDomFile"});
     });
     context.commands.bind(Command::PlanarDsm, [this] {
         choosePlanarRasterFile({"选择 DSM 高程文件",
                                 "DSM 文件 (*.jdem *.tif *.tiff);;平面 DSM 无损 JDEM (*.jdem);;"
                                 "GeoTIFF 文件 (*.tif *.tiff);;所有文件 (*.*)",
-                                "dsm", "TerrolanPlanarDsmFile"});
+                                LayerKind::Dsm, "TerrolanPlanarDsmFile"});
     });
     context.shutdown.addJob(ShutdownJob::DomPyramid, m_pyramidJob);
     context.layers.addFamily({
-        .owns = IsPlanarRasterLayerId,
-        .show = [this](const QString& id, bool visible) { return setLayerVisible(id, visible); },
-        .remove = [this](const QString& id) { return removePlanarRasterLayer(id); },
+        .owns =
+            [](const LayerId& id) {
+                return id.view == ViewKind::Planar &&
+                       (id.kind == LayerKind::Dom || id.kind == LayerKind::Dsm);
+            },
+        .show = std::bind_front(&PlanarRasterController::setLayerVisible, this),
+        .remove = std::bind_front(&PlanarRasterController::removePlanarRasterLayer, this),
         .zoom = std::bind_front(&PlanarRasterController::zoomToLayer, this),
         .reordered =
             [this](ViewKind view) {
@@ -65,7 +74,7 @@ PlanarRasterController::PlanarRasterController(WorkbenchContext& context)
     });
 }
 
-OsgPlanarImageLayer* PlanarRasterController::layer(const QString& id) const
+OsgPlanarImageLayer* PlanarRasterController::layer(const LayerId& id) const
 {
     const auto found = m_layers.find(id);
     return found == m_layers.end() ? nullptr : found->second;
@@ -77,10 +86,10 @@ void PlanarRasterController::choosePlanarRasterFile(const FileCommand& command)
         &m_context.window, {command.title, command.filter, command.settingsKey});
     if (path.isEmpty())
         return;
-    const QString label = command.kind.toUpper();
+    const QString label = LabelOf(command.kind);
     const QString shownPath = ShownPath(CleanLayerPath(path));
     if (QString reason; loadPlanarImageLayer(path, command.kind, command.settingsKey, &reason)) {
-        const OsgPlanarImageLayer* added = layer(MakePlanarLayerId(command.kind, path));
+        const OsgPlanarImageLayer* added = layer(PlanarIdOf(command.kind, path));
         const QString loaded = QString("已加载 %1：%2").arg(label, shownPath);
         m_context.messages.appendLog(loaded);
         m_context.messages.showStatus(WithNote(loaded, added ? added->remark() : ""));
@@ -92,7 +101,7 @@ void PlanarRasterController::choosePlanarRasterFile(const FileCommand& command)
     }
 }
 
-bool PlanarRasterController::loadPlanarImageLayer(const QString& chosenPath, const QString& kind,
+bool PlanarRasterController::loadPlanarImageLayer(const QString& chosenPath, LayerKind kind,
                                                   const QString& settingsKey, QString* reason)
 {
     Messages& messages = m_context.messages;
@@ -105,8 +114,8 @@ bool PlanarRasterController::loadPlanarImageLayer(const QString& chosenPath, con
         return false;
     }
 
-    const LoadDialog dialog =
-        messages.createTiffLoadProgress(kind == "dsm" ? "加载平面 DSM" : "加载平面 DOM", path);
+    const LoadDialog dialog = messages.createTiffLoadProgress(
+        kind == LayerKind::Dsm ? "加载平面 DSM" : "加载平面 DOM", path);
     messages.setLoadProgress(dialog, 15, "正在读取 TIFF 元数据...");
     messages.appendLog(QString("正在加载：%1").arg(shownPath));
     std::string error;
@@ -120,7 +129,7 @@ bool PlanarRasterController::loadPlanarImageLayer(const QString& chosenPath, con
         return false;
     }
 
-    const QString id = MakePlanarLayerId(kind, path);
+    const LayerId id = PlanarIdOf(kind, path);
     const MapExtent extent = added->fullExtent();
     registerLayer(id, *added);
     messages.setLoadProgress(dialog, 55, "正在读取首屏数据并建立内存粗层...");
@@ -129,7 +138,7 @@ bool PlanarRasterController::loadPlanarImageLayer(const QString& chosenPath, con
         messages.appendLog(QString("%1（%2）").arg(remark, shownPath));
     messages.setLoadProgress(dialog, 72, "内存粗层与首屏数据已准备，正在挂接图层...");
     JqShared::RememberLastDirectory(path, settingsKey);
-    m_context.layers.addLayer(ViewKind::Planar, LayerDisplayName(path), kind, id);
+    m_context.layers.addLayer(id, LayerDisplayName(path));
 
     if (!IsDisplayPyramidReady(path.toStdString()))
         m_withoutPyramid << id;
@@ -138,7 +147,7 @@ bool PlanarRasterController::loadPlanarImageLayer(const QString& chosenPath, con
         buildNextPyramid();
     } else {
         messages.watchFirstScreen(
-            dialog, QString("正在后台读取 %1 首屏纹理，完成前将保留此进度...").arg(kind.toUpper()),
+            dialog, QString("正在后台读取 %1 首屏纹理，完成前将保留此进度...").arg(LabelOf(kind)),
             [this, dialog, id] { checkFirstScreen(dialog, id); });
     }
     return true;
@@ -177,14 +186,14 @@ QString PlanarRasterController::describeOtherPlane(const OsgPlanarImageLayer& ad
         .arg(ToQString(added.name()), own.GetName(), others.join("，"));
 }
 
-void PlanarRasterController::registerLayer(const QString& id, OsgPlanarImageLayer& added)
+void PlanarRasterController::registerLayer(const LayerId& id, OsgPlanarImageLayer& added)
 {
     m_view.scene().removeImageLayer(std::exchange(m_layers[id], &added));
     // Every pan over a damaged spot fails anew; the user hears of it once.
     added.setReadFailedCallback(
         [&messages = m_context.messages, id, told = QString()](const QString& text) mutable {
             if (std::exchange(told, text) != text)
-                messages.report(QString("%1（%2）").arg(text, ShownPathOf(id)));
+                messages.report(QString("%1（%2）").arg(text, ShownPath(id.source)));
         });
 }
 
@@ -194,18 +203,18 @@ void PlanarRasterController::buildNextPyramid()
 {
     if (m_pyramidJob.isRunning() || m_context.shutdown.isShuttingDown())
         return;
-    const auto next = std::ranges::find_if(m_withoutPyramid, [this](const QString& id) {
+    const auto next = std::ranges::find_if(m_withoutPyramid, [this](const LayerId& id) {
         const OsgPlanarImageLayer* waiting = layer(id);
         return !waiting || waiting->hasTexture();
     });
     if (next == m_withoutPyramid.end())
         return;
-    const QString id = *next;
+    const LayerId id = *next;
     m_withoutPyramid.erase(next);
     if (!layer(id))
         return buildNextPyramid();
     m_pyramidJob.start(
-        [path = SourcePathFromLayerId(id).toStdString()](const JqShared::JobControl& control) {
+        [path = id.source.toStdString()](const JqShared::JobControl& control) {
             return BuildDisplayPyramid(path, {}, control.canceled);
         },
         [this, id](bool built) {
@@ -215,20 +224,19 @@ void PlanarRasterController::buildNextPyramid()
         });
 }
 
-void PlanarRasterController::usePyramid(const QString& id)
+void PlanarRasterController::usePyramid(const LayerId& id)
 {
     OsgPlanarImageLayer* shown = layer(id);
     std::unique_ptr<PlanarRasterSource> source;
     // The file may have gone meanwhile; then the layer goes on with what it has open.
-    if (shown && JqShared::Attempt(nullptr, [&] {
-            source = OpenGdalSource(SourcePathFromLayerId(id).toStdString());
-        })) {
+    if (shown &&
+        JqShared::Attempt(nullptr, [&] { source = OpenGdalSource(id.source.toStdString()); })) {
         shown->replaceSource(std::move(source));
         m_view.refreshImageLayers();
     }
 }
 
-void PlanarRasterController::checkFirstScreen(LoadDialog dialog, const QString& id)
+void PlanarRasterController::checkFirstScreen(LoadDialog dialog, const LayerId& id)
 {
     Messages& messages = m_context.messages;
     const OsgPlanarImageLayer* loading = layer(id);
@@ -237,17 +245,17 @@ void PlanarRasterController::checkFirstScreen(LoadDialog dialog, const QString& 
     } else if (loading->hasTexture()) {
         messages.setLoadProgress(dialog, 95, "首屏纹理已生成，正在完成显示...");
         messages.completeLoadProgress(dialog, WithNote("TIFF 首屏纹理加载完成", loading->remark()));
-        messages.appendLog(QString("影像已显示：%1").arg(ShownPathOf(id)));
+        messages.appendLog(QString("影像已显示：%1").arg(ShownPath(id.source)));
         buildNextPyramid();
     } else if (loading->lastReadFailed() && !loading->hasReadRequest()) {
         messages.abandonLoadProgress(dialog, "影像加载失败");
-        messages.appendLog(QString("影像加载失败：%1").arg(ShownPathOf(id)));
+        messages.appendLog(QString("影像加载失败：%1").arg(ShownPath(id.source)));
     } else if (!loading->isVisible()) {
         messages.abandonLoadProgress(dialog, "图层已隐藏，显示后继续加载");
     }
 }
 
-bool PlanarRasterController::setLayerVisible(const QString& id, bool visible)
+bool PlanarRasterController::setLayerVisible(const LayerId& id, bool visible)
 {
     OsgPlanarImageLayer* found = layer(id);
     if (found)
@@ -255,17 +263,17 @@ bool PlanarRasterController::setLayerVisible(const QString& id, bool visible)
     return found != nullptr;
 }
 
-bool PlanarRasterController::removePlanarRasterLayer(const QString& id)
+bool PlanarRasterController::removePlanarRasterLayer(const LayerId& id)
 {
-    const bool removed = m_view.scene().removeImageLayer(layer(id));
+    m_view.scene().removeImageLayer(layer(id));
     m_layers.erase(id);
     if (m_layers.empty())
         m_toldPlanes.clear();
-    m_context.messages.appendLog(QString("已删除二维图层：%1").arg(ShownPathOf(id)));
-    return removed || !ShownPathOf(id).isEmpty();
+    m_context.messages.appendLog(QString("已删除二维图层：%1").arg(ShownPath(id.source)));
+    return true;
 }
 
-bool PlanarRasterController::zoomToLayer(const QString& id, const QString& label)
+bool PlanarRasterController::zoomToLayer(const LayerId& id, const QString& label)
 {
     const OsgPlanarImageLayer* found = layer(id);
     if (found)
@@ -277,15 +285,15 @@ void PlanarRasterController::refreshPlanarDsmOrder()
 {
     const QList<LayerTreeEntry> entries = m_context.layers.entries(ViewKind::Planar);
     const auto shownSurfaces = std::ranges::count_if(entries, [](const LayerTreeEntry& entry) {
-        return entry.visible && IsPlanarElevationLayerId(entry.sourceId);
+        return entry.visible && entry.id.kind == LayerKind::Dsm;
     });
     int elevationBin = TopElevationBin;
     int imageBin = TopImageBin;
     for (const LayerTreeEntry& entry : entries) {
-        OsgPlanarImageLayer* raster = layer(entry.sourceId);
+        OsgPlanarImageLayer* raster = layer(entry.id);
         if (!raster)
             continue;
-        const bool surface = IsPlanarElevationLayerId(entry.sourceId);
+        const bool surface = entry.id.kind == LayerKind::Dsm;
         raster->setDrawOrder(surface ? elevationBin-- : imageBin--);
         if (surface)
             raster->setFeatherWidth(shownSurfaces >= 2 ? OverlapFeatherWidth : 0);

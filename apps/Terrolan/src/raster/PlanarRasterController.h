@@ -1,6 +1,7 @@
 #pragma once
 
 #include "jobs/BackgroundJob.h"
+#include "layers/LayerId.h"
 #include "shell/Messages.h"
 
 #include <QObject>
@@ -22,33 +23,33 @@ class PlanarRasterController : public QObject {
 public:
     explicit PlanarRasterController(WorkbenchContext& context);
 
-    /// `kind` is "dom" or "dsm"; the file's folder is remembered under the key. The picture follows
+    /// `kind` is `Dom` or `Dsm`; the file's folder is remembered under the key. The picture follows
     /// from the background. A file that was loaded before is replaced. On failure the log says why.
-    bool loadPlanarImageLayer(const QString& path, const QString& kind, const QString& settingsKey,
+    bool loadPlanarImageLayer(const QString& path, LayerKind kind, const QString& settingsKey,
                               QString* reason = nullptr);
 
     /// Null when there is no such layer.
-    OsgPlanarImageLayer* layer(const QString& id) const;
+    OsgPlanarImageLayer* layer(const LayerId& id) const;
 
 private:
     struct FileCommand;
 
     void choosePlanarRasterFile(const FileCommand& command);
     QString describeOtherPlane(const OsgPlanarImageLayer& added);
-    void registerLayer(const QString& id, OsgPlanarImageLayer& added);
+    void registerLayer(const LayerId& id, OsgPlanarImageLayer& added);
     void buildNextPyramid();
-    void usePyramid(const QString& id);
-    void checkFirstScreen(LoadDialog dialog, const QString& id);
-    bool setLayerVisible(const QString& id, bool visible);
-    bool removePlanarRasterLayer(const QString& id);
-    bool zoomToLayer(const QString& id, const QString& label);
+    void usePyramid(const LayerId& id);
+    void checkFirstScreen(LoadDialog dialog, const LayerId& id);
+    bool setLayerVisible(const LayerId& id, bool visible);
+    bool removePlanarRasterLayer(const LayerId& id);
+    bool zoomToLayer(const LayerId& id, const QString& label);
     void refreshPlanarDsmOrder();
 
     WorkbenchContext& m_context;
     OsgPlanarWidget& m_view;
-    std::map<QString, OsgPlanarImageLayer*> m_layers;              // the scene owns them
+    std::map<LayerId, OsgPlanarImageLayer*> m_layers;              // the scene owns them
     std::vector<std::pair<std::string, std::string>> m_toldPlanes; // that they differ, both ways
-    QStringList m_withoutPyramid; // ids of layers that are yet to get one
+    QList<LayerId> m_withoutPyramid;                               // that are yet to get one
     JqShared::BackgroundJob m_pyramidJob;
 };
 

@@ -2,7 +2,8 @@
 
 #include "app/LastDirectory.h"
 #include "forms/Choosers.h"
-#include "layers/LayerIds.h"
+#include "layers/LayerPaths.h"
+#include "layers/LayerTreeWidget.h"
 #include "levelstore/RasterLevelStore.h"
 #include "projected/Projected3DWidget.h"
 #include "projected/ProjectedImageLayers.h"
@@ -26,14 +27,14 @@ const QString DomFolderKey = "TerrolanPlanarDomFile";
 const QString DsmFolderKey = "TerrolanPlanarDsmFile";
 constexpr int DsmSeamNodes = 12;
 
-QString KindOf(RasterRole role)
+LayerId ProjectedIdOf(RasterRole role, const QString& path)
 {
-    return role == Dsm ? "dsm" : "dom";
+    return {ViewKind::Projected, role == Dsm ? LayerKind::Dsm : LayerKind::Dom, path};
 }
 
-RasterRole RoleOf(const QString& id)
+RasterRole RoleOf(const LayerId& id)
 {
-    return IsProjectedDsmLayerId(id) ? Dsm : Dom;
+    return id.kind == LayerKind::Dsm ? Dsm : Dom;
 }
 
 QString HolesOf(const QString& dsm)
@@ -41,9 +42,9 @@ QString HolesOf(const QString& dsm)
     return ToQString(DeVozIO::NoteOfHoles(dsm.toStdString()));
 }
 
-std::string NameOf(const QString& id)
+std::string NameOf(const LayerId& id)
 {
-    return SourcePathFromLayerId(id).toStdString();
+    return id.source.toStdString();
 }
 
 } // namespace
@@ -68,10 +69,11 @@ ProjectedRasterController::ProjectedRasterController(WorkbenchContext& context)
     context.commands.bind(Command::ProjectedDom, [this] { chooseProjectedDomFile(); });
 
     LayerFamily family;
-    family.owns = [](const QString& id) {
-        return IsProjectedDsmLayerId(id) || IsProjectedDomLayerId(id);
+    family.owns = [](const LayerId& id) {
+        return id.view == ViewKind::Projected &&
+               (id.kind == LayerKind::Dom || id.kind == LayerKind::Dsm);
     };
-    family.show = [this](const QString& id, bool visible) {
+    family.show = [this](const LayerId& id, bool visible) {
         return m_view.images().setLayerVisible(NameOf(id), visible, RoleOf(id));
     };
     family.remove = std::bind_front(&ProjectedRasterController::removeProjectedRasterLayer, this);
@@ -139,9 +141,7 @@ bool ProjectedRasterController::isLoadable(const QString& path, const QString& m
 
 bool ProjectedRasterController::isListed(RasterRole role, const QString& path) const
 {
-    const auto entries = m_context.layers.entries(ViewKind::Projected);
-    return std::ranges::count(entries, MakeProjectedLayerId(KindOf(role), path),
-                              &LayerTreeEntry::sourceId) > 0;
+    return m_context.layers.tree(ViewKind::Projected).hasLayer(ProjectedIdOf(role, path));
 }
 
 bool ProjectedRasterController::addToView(RasterRole role, const QString& path)
@@ -155,9 +155,9 @@ bool ProjectedRasterController::addToView(RasterRole role, const QString& path)
 
 void ProjectedRasterController::list(RasterRole role, const QString& path)
 {
-    const QString id = MakeProjectedLayerId(KindOf(role), path);
+    const LayerId id = ProjectedIdOf(role, path);
     JqShared::RememberLastDirectory(path, role == Dsm ? DsmFolderKey : DomFolderKey);
-    m_context.layers.addLayer(ViewKind::Projected, LayerDisplayName(path), KindOf(role), id);
+    m_context.layers.addLayer(id, LayerDisplayName(path));
     m_context.layers.zoomToLayer(id, LayerDisplayName(path));
 }
 
@@ -200,7 +200,7 @@ bool ProjectedRasterController::loadProjectedDom(const QString& chosenPath)
         return false;
     // A corrected one of the same name takes the old one's place.
     if (isListed(Dom, path) && m_view.images().isAsInFile(path.toStdString(), Dom)) {
-        const QString id = MakeProjectedLayerId("dom", path);
+        const LayerId id = ProjectedIdOf(Dom, path);
         m_context.layers.setLayerVisible(id, true);
         m_context.layers.zoomToLayer(id, LayerDisplayName(path));
         return true;
@@ -332,10 +332,10 @@ void ProjectedRasterController::applyLayerOrder()
     std::vector<std::string> doms, dsms;
     int shownDsms = 0;
     for (const LayerTreeEntry& entry : m_context.layers.entries(ViewKind::Projected)) {
-        if (IsProjectedDomLayerId(entry.sourceId)) {
-            doms.push_back(NameOf(entry.sourceId));
-        } else if (IsProjectedDsmLayerId(entry.sourceId)) {
-            dsms.push_back(NameOf(entry.sourceId));
+        if (entry.id.kind == LayerKind::Dom) {
+            doms.push_back(NameOf(entry.id));
+        } else if (entry.id.kind == LayerKind::Dsm) {
+            dsms.push_back(NameOf(entry.id));
             shownDsms += entry.visible;
         }
     }
@@ -344,11 +344,10 @@ void ProjectedRasterController::applyLayerOrder()
     m_view.images().setDsmFeatherWidth(shownDsms > 1 ? DsmSeamNodes : 0);
 }
 
-bool ProjectedRasterController::zoomToProjectedImageLayer(const QString& id, const QString& label)
+bool ProjectedRasterController::zoomToProjectedImageLayer(const LayerId& id, const QString& label)
 {
     if (!m_view.zoomToImageLayer(NameOf(id))) {
-        m_messages.appendLog(NameOf(id).empty() ? "投影三维影像缩放失败：图层路径无效。"
-                                                : "投影三维影像缩放失败：未找到已加载图层范围。");
+        m_messages.appendLog("投影三维影像缩放失败：未找到已加载图层范围。");
         return false;
     }
     m_context.views.bringToFront(ViewKind::Projected);
@@ -357,12 +356,11 @@ bool ProjectedRasterController::zoomToProjectedImageLayer(const QString& id, con
     return true;
 }
 
-bool ProjectedRasterController::removeProjectedRasterLayer(const QString& id)
+bool ProjectedRasterController::removeProjectedRasterLayer(const LayerId& id)
 {
     m_view.images().removeImageLayer(NameOf(id), RoleOf(id));
-    m_messages.appendLog(
-        QString("已删除投影三维影像图层：%1").arg(ShownPath(SourcePathFromLayerId(id))));
-    return !NameOf(id).empty();
+    m_messages.appendLog(QString("已删除投影三维影像图层：%1").arg(ShownPath(id.source)));
+    return true;
 }
 
 } // namespace Terrolan

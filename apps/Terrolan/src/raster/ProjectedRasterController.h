@@ -1,6 +1,7 @@
 #pragma once
 
 #include "jobs/BackgroundJob.h"
+#include "layers/LayerId.h"
 #include "projected/RasterRole.h"
 #include "shell/Messages.h"
 
@@ -43,8 +44,8 @@ private:
                           std::function<void()> shown);
 
     void applyLayerOrder();
-    bool zoomToProjectedImageLayer(const QString& id, const QString& label);
-    bool removeProjectedRasterLayer(const QString& id);
+    bool zoomToProjectedImageLayer(const LayerId& id, const QString& label);
+    bool removeProjectedRasterLayer(const LayerId& id);
 
     WorkbenchContext& m_context;
     Messages& m_messages;

@@ -45,7 +45,7 @@ struct RasterKind {
     const char* rasterName;
     int bands;
     GDALDataType type;
-    const char* planarKind;
+    LayerKind planarKind;
     bool (ProjectedRasterController::*loadProjected)(const QString& path);
     void (*pack)(const QString& raster, const QString& package);
     const char* packageName;
@@ -55,10 +55,10 @@ struct RasterKind {
 
 /// The elevation comes first: the projected view drapes an image over it.
 constexpr RasterKind Kinds[] = {
-    {"中文高程.tif", 1, GDT_Float32, "dsm", &ProjectedRasterController::loadProjectedDsm,
+    {"中文高程.tif", 1, GDT_Float32, LayerKind::Dsm, &ProjectedRasterController::loadProjectedDsm,
      PackElevation, "中文高程.JDEM", "JDEM 投影三维加载失败", "legacy.jqt"},
-    {"中文影像.tif", 3, GDT_Byte, "dom", &ProjectedRasterController::loadProjectedDom, PackImage,
-     "中文影像.JDOM", "JDOM 投影三维加载失败", "legacy.jqf"},
+    {"中文影像.tif", 3, GDT_Byte, LayerKind::Dom, &ProjectedRasterController::loadProjectedDom,
+     PackImage, "中文影像.JDOM", "JDOM 投影三维加载失败", "legacy.jqf"},
 };
 
 /// 32 x 32 pixels of 1 m in UTM zone 50N; band k holds 100 + k.

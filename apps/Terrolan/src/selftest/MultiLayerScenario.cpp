@@ -62,7 +62,7 @@ void CheckHidingAndShowing(const SelfTestRun& run, const PointCloudLayer& first,
     Require(registry.setLayerVisible(first.id, false) && !first.visible &&
                 IsRegistered(run, last) && last.visible,
             "隐藏首层影响其他图层");
-    Require(registry.setLayerVisible(first.id, true) && registry.zoomToLayer(first.id, first.id),
+    Require(registry.setLayerVisible(first.id, true) && registry.zoomToLayer(first.id, first.name),
             "恢复或定位失败");
 
     SettleCloud(run, Projected, first);

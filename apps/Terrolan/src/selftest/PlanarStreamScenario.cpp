@@ -164,7 +164,7 @@ void RunPlanarStreamScenario(const SelfTestRun& run)
     const PointCloudLayer& layer = Load(run, metrics);
     PlanarCloudChecks{run, layer, metrics}.checkAll();
 
-    run.context.layers.removeLayerById(QString(layer.id));
+    run.context.layers.removeLayerById(LayerId(layer.id));
     ProcessEventsFor(100);
     RequireBlackFrame(run, ".cleared.png", "移除点云后二维背景不是黑色");
 }

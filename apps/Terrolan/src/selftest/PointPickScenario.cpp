@@ -57,7 +57,7 @@ public:
             metrics->write(QString("pick_ms=%1 exact=%2 layer=%3")
                                .arg(timer.elapsed())
                                .arg(int(IsAt(hit, m_point)))
-                               .arg(hit ? hit->layerId : QString()));
+                               .arg(hit ? hit->layerId.toText() : QString()));
         Require(IsAt(hit, m_point) && hit->layerId == m_layer.id, "点选坐标或图层归属错误");
     }
 
@@ -108,7 +108,7 @@ public:
     {
         ShowAll(m_run);
         osg::Vec3d front = m_point;
-        QString frontId = m_layer.id;
+        LayerId frontId = m_layer.id;
         const JqDomain::MapExtent spot{front.x(), front.x(), front.y(), front.y()};
         for (const auto& layer : m_run.controllers.pointClouds.visibleLayers(Projected)) {
             if (!layer->directStore)
@@ -151,7 +151,7 @@ private:
 } // namespace
 
 bool IsPicked(const SelfTestRun& run, ViewKind view, const osg::Vec3d& point,
-              const QString& layerId)
+              const LayerId& layerId)
 {
     const auto hit = run.context.input.pickPointCloudAt(view, Sight(run, view).pixelOf(point));
     return IsAt(hit, point) && hit->layerId == layerId;

@@ -12,7 +12,7 @@ void CheckProjectedPointPick(const SelfTestRun& run, const PointCloudLayer& laye
 
 /// Whether a pick at the point's pixel gives exactly that point of that layer.
 bool IsPicked(const SelfTestRun& run, ViewKind view, const osg::Vec3d& point,
-              const QString& layerId);
+              const LayerId& layerId);
 /// Whether a line begun at the point's pixel has exactly that vertex. Clears the drawing again.
 bool IsDrawnExactly(const SelfTestRun& run, ViewKind view, const osg::Vec3d& point);
 

@@ -3,7 +3,6 @@
 #include "selftest/Scenarios.h"
 
 #include "GdalDataset.h"
-#include "layers/LayerIds.h"
 #include "planar/OsgPlanarWidget.h"
 #include "workbench/Controllers.h"
 
@@ -167,10 +166,11 @@ OsgPlanarImageLayer& RunRasterPathScenario(const SelfTestRun& run)
 {
     Require(!run.samples.isEmpty(), "缺少 TIFF 路径");
     PlanarRasterController& rasters = run.controllers.planarRasters;
-    Require(rasters.loadPlanarImageLayer(run.firstSample(), "dom", "format_test"),
+    Require(rasters.loadPlanarImageLayer(run.firstSample(), LayerKind::Dom, "format_test"),
             "中文 TIFF 二维加载失败");
 
-    OsgPlanarImageLayer* layer = rasters.layer(MakePlanarLayerId("dom", run.firstSample()));
+    OsgPlanarImageLayer* layer =
+        rasters.layer({ViewKind::Planar, LayerKind::Dom, CleanLayerPath(run.firstSample())});
     const auto firstReadIsOver = [&] {
         if (layer->isReadResultReady())
             layer->updateTextureForView({layer->fullExtent(), 1024, 1024});

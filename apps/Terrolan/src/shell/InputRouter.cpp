@@ -113,7 +113,7 @@ void InputRouter::showPickedPointMarker(ViewKind view, const PointCloudHit& hit)
 
 void InputRouter::clearPointCloudHover()
 {
-    m_pickedLayerId.clear();
+    m_pickedLayerId = {};
     m_press.reset();
     for (const ViewKind view : AllViews)
         if (const auto& show = m_views.hooks(view).showPickMarker)

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "CoordinatePoint.h"
-#include "view/ViewKind.h"
+#include "layers/LayerId.h"
 
 #include <QElapsedTimer>
 #include <QObject>
@@ -55,7 +55,7 @@ struct PointCloudHit {
     double x = 0; // east
     double y = 0; // north
     double z = 0;
-    QString layerId;
+    LayerId layerId;
     QString layerName;
     double screenDistance = 0; // squared, in pixels
     double depth = 0;          // among equally near points the smaller one wins
@@ -88,7 +88,7 @@ public:
     /// Takes the pick marker and its tool tip away.
     void clearPointCloudHover();
     /// The marked point's layer; empty without a marker.
-    const QString& pickedLayerId() const { return m_pickedLayerId; }
+    const LayerId& pickedLayerId() const { return m_pickedLayerId; }
 
     /// From now on input goes straight to the views.
     void stop() { m_stopped = true; }
@@ -116,7 +116,7 @@ private:
     Pick m_pick;
     Snap m_snap;
     std::optional<Press> m_press; // a left press that may still become a click
-    QString m_pickedLayerId;
+    LayerId m_pickedLayerId;
     QElapsedTimer m_sinceHoverQuery;
     bool m_stopped = false;
 };

@@ -2,7 +2,6 @@
 
 #include "app/ProgramFolders.h"
 #include "forms/Questions.h"
-#include "layers/LayerIds.h"
 #include "layers/LayerTreeWidget.h"
 #include "shell/Messages.h"
 #include "shell/UnsavedWork.h"
@@ -18,22 +17,10 @@ using enum ViewKind;
 
 namespace {
 
-/// Empty for the kinds of layers that fail silently.
-QString VisibilityFailure(const QString& id)
-{
-    if (IsPlanarRasterLayerId(id) || IsPlanarOsgbLayerId(id) || IsPlanarPointCloudLayerId(id) ||
-        IsBuildingExtractionLayerId(id))
-        return QString("平面图层显隐切换失败：%1").arg(id);
-    if (IsProjectedDsmLayerId(id) || IsProjectedDomLayerId(id) || IsProjectedOsgbLayerId(id))
-        return QString("投影视图图层显隐切换失败：%1").arg(id);
-    return {};
-}
-
 /// It may be on a disk that isn't connected now.
-bool IsFileAbsent(const QString& globeLayerId)
+bool IsFileAbsent(const LayerId& id)
 {
-    return (IsLocalTerrainLayerId(globeLayerId) || IsGlobeOsgbLayerId(globeLayerId)) &&
-           !QFileInfo::exists(SourcePathFromLayerId(globeLayerId));
+    return id.isGlobeFile() && !QFileInfo::exists(id.source);
 }
 
 } // namespace
@@ -53,13 +40,12 @@ void LayerRegistry::connectTree(ViewKind view)
     using Tree = LayerTreeWidget;
     const Tree* from = m_trees[view];
     connect(from, &Tree::layerVisibilityChanged, this, &LayerRegistry::onBoxToggled);
-    connect(from, &Tree::layerOrderChanged, this,
-            [this, view](const QString& id, int row) { onMoved(view, id, row); });
+    connect(from, &Tree::layerOrderChanged, this, &LayerRegistry::onMoved);
     connect(from, &Tree::layerSelected, this, &LayerRegistry::onSelected);
     connect(from, &Tree::layerDoubleClicked, this, &LayerRegistry::onDoubleClicked);
     connect(from, &Tree::categoryMenuRequested, this, &LayerRegistry::showCategoryMenu);
     connect(from, &Tree::layerMenuRequested, this,
-            [this, view](const QString& id, const QString& name, QPoint position) {
+            [this, view](const LayerId& id, const QString& name, QPoint position) {
                 showLayerMenu(view, id, name, position);
             });
 }
@@ -69,7 +55,7 @@ QList<LayerTreeEntry> LayerRegistry::entries(ViewKind view) const
     return tree(view).orderedLayerEntries();
 }
 
-const LayerFamily* LayerRegistry::familyOf(const QString& id) const
+const LayerFamily* LayerRegistry::familyOf(const LayerId& id) const
 {
     if (!m_stopped)
         for (const LayerFamily& family : m_families)
@@ -78,14 +64,14 @@ const LayerFamily* LayerRegistry::familyOf(const QString& id) const
     return nullptr;
 }
 
-QStringList LayerRegistry::unsavedAmong(const QStringList& ids) const
+QStringList LayerRegistry::unsavedAmong(const QList<LayerId>& ids) const
 {
     QStringList names;
     for (const ViewKind view : AllViews) {
         for (const LayerTreeEntry& entry : entries(view)) {
-            const LayerFamily* family = familyOf(entry.sourceId);
-            if (ids.contains(entry.sourceId) && family && family->isUnsaved &&
-                family->isUnsaved(entry.sourceId))
+            const LayerFamily* family = familyOf(entry.id);
+            if (ids.contains(entry.id) && family && family->isUnsaved &&
+                family->isUnsaved(entry.id))
                 names << entry.name;
         }
     }
@@ -93,7 +79,7 @@ QStringList LayerRegistry::unsavedAmong(const QStringList& ids) const
     return names;
 }
 
-void LayerRegistry::markChanged(const QString& id)
+void LayerRegistry::markChanged(const LayerId& id)
 {
     for (const ViewKind view : AllViews)
         m_changed[view] |= tree(view).hasLayer(id);
@@ -121,16 +107,17 @@ void LayerRegistry::announceChanges()
     }
 }
 
-void LayerRegistry::addLayer(ViewKind view, const QString& name, const QString& type,
-                             const QString& id, bool visible)
+void LayerRegistry::addLayer(const LayerId& id, const QString& name, const QString& type)
 {
     asOneChange([&] {
-        tree(view).upsertLayer(name, type, visible, id);
-        m_changed[view] = true;
+        for (const ViewKind view : AllViews)
+            if (id.isIn(view))
+                tree(view).upsertLayer(id, name, type);
+        markChanged(id);
     });
 }
 
-void LayerRegistry::dropLayerItem(const QString& id)
+void LayerRegistry::dropLayerItem(const LayerId& id)
 {
     asOneChange([&] {
         markChanged(id);
@@ -139,7 +126,7 @@ void LayerRegistry::dropLayerItem(const QString& id)
     });
 }
 
-void LayerRegistry::setLayerChecked(const QString& id, bool visible)
+void LayerRegistry::setLayerChecked(const LayerId& id, bool visible)
 {
     asOneChange([&] {
         markChanged(id);
@@ -148,7 +135,7 @@ void LayerRegistry::setLayerChecked(const QString& id, bool visible)
     });
 }
 
-bool LayerRegistry::setLayerVisible(const QString& id, bool visible)
+bool LayerRegistry::setLayerVisible(const LayerId& id, bool visible)
 {
     if (!visible)
         emit layerAboutToVanish(id);
@@ -159,12 +146,14 @@ bool LayerRegistry::setLayerVisible(const QString& id, bool visible)
         if (done)
             setLayerChecked(id, visible);
     });
-    if (const QString failure = VisibilityFailure(id); !done && !failure.isEmpty())
-        m_messages.appendLog(failure);
+    if (!done && id.view != Globe)
+        m_messages.appendLog(
+            QString(id.view == Planar ? "平面图层显隐切换失败：%1" : "投影视图图层显隐切换失败：%1")
+                .arg(id.toText()));
     return done;
 }
 
-bool LayerRegistry::removeLayerById(const QString& id)
+bool LayerRegistry::removeLayerById(const LayerId& id)
 {
     emit layerAboutToVanish(id);
     bool done = false;
@@ -176,9 +165,9 @@ bool LayerRegistry::removeLayerById(const QString& id)
     return done;
 }
 
-bool LayerRegistry::zoomToLayer(const QString& id, const QString& name)
+bool LayerRegistry::zoomToLayer(const LayerId& id, const QString& name)
 {
-    const QString label = name.trimmed().isEmpty() ? id : name.trimmed();
+    const QString label = name.trimmed().isEmpty() ? id.toText() : name.trimmed();
     const LayerFamily* family = familyOf(id);
     if (family && family->zoom)
         return family->zoom(id, label);
@@ -186,14 +175,13 @@ bool LayerRegistry::zoomToLayer(const QString& id, const QString& name)
     return false;
 }
 
-std::optional<QString> LayerRegistry::resolveActiveLayerSource() const
+std::optional<LayerId> LayerRegistry::resolveActiveLayerSource() const
 {
-    QStringList surfaces;
+    QList<LayerId> surfaces;
     for (const LayerTreeEntry& entry : entries(Planar))
-        if (IsPlanarElevationLayerId(entry.sourceId) &&
-            QFileInfo::exists(SourcePathFromLayerId(entry.sourceId)))
-            surfaces << entry.sourceId;
-    if (const QString current = tree(Planar).currentLayerId(); surfaces.contains(current))
+        if (entry.id.kind == LayerKind::Dsm && QFileInfo::exists(entry.id.source))
+            surfaces << entry.id;
+    if (const LayerId current = tree(Planar).currentLayerId(); surfaces.contains(current))
         return current;
     return surfaces.size() == 1 ? std::optional(surfaces.first()) : std::nullopt;
 }
@@ -222,20 +210,25 @@ void LayerRegistry::restoreSavedGlobeLayers()
         return;
     m_messages.appendLog("已接通旧项目地球场景启动链路");
     asOneChange([this] {
-        const LayerRestorePlan plan = BuildLayerRestorePlan(entries(Globe));
-        QStringList failed;
+        const QList<LayerTreeEntry> saved = entries(Globe);
+        const auto restore = [&](const LayerFamily& family, RestoreStep step) {
+            QList<LayerTreeEntry> own = saved;
+            own.removeIf([&](const auto& entry) { return familyOf(entry.id) != &family; });
+            return family.restore.at(step)(own);
+        };
+        QList<LayerId> failed;
         for (const RestoreStep step : {RestoreStep::DefaultOnlineLayers, RestoreStep::LocalTerrains,
                                        RestoreStep::OnlineLayers, RestoreStep::Models})
             for (const LayerFamily& family : m_families)
                 if (family.restore.contains(step) && !m_stopped)
-                    failed += family.restore.at(step)(plan);
-        for (const QString& id : failed)
+                    failed += restore(family, step);
+        for (const LayerId& id : failed)
             dropLayerItem(id);
         m_changed[Globe] = true;
     });
     QStringList names;
     for (const LayerTreeEntry& entry : entries(Globe))
-        if (IsFileAbsent(entry.sourceId))
+        if (IsFileAbsent(entry.id))
             names << entry.name;
     if (!names.isEmpty())
         m_messages.report(
@@ -255,49 +248,47 @@ void LayerRegistry::saveLayerState()
         m_messages.appendLog(error);
 }
 
-void LayerRegistry::onBoxToggled(const QString& id, bool visible)
+void LayerRegistry::onBoxToggled(const LayerId& id, bool visible)
 {
     if (!setLayerVisible(id, visible))
         for (const ViewKind view : AllViews)
             tree(view).setLayerChecked(id, !visible);
 }
 
-void LayerRegistry::onMoved(ViewKind view, const QString& id, int row)
+void LayerRegistry::onMoved(const LayerId& id, int row)
 {
     asOneChange([&] {
-        if (IsSharedConstraintLayerId(id)) {
-            LayerTreeWidget& other = tree(view == Planar ? Projected : Planar);
-            const QSignalBlocker quiet(other);
-            other.moveLayerToIndex(id, row);
+        for (const ViewKind view : AllViews) { // a shared line is in two trees
+            const QSignalBlocker quiet(tree(view));
+            tree(view).moveLayerToIndex(id, row);
         }
         markChanged(id);
     });
     m_messages.showStatus("已更新树节点顺序");
 }
 
-void LayerRegistry::onSelected(const QString& id)
+void LayerRegistry::onSelected(const LayerId& id)
 {
     for (const LayerFamily& family : m_families)
         if (family.selected && !m_stopped)
             family.selected(id);
 }
 
-void LayerRegistry::onDoubleClicked(const QString& id, const QString& name)
+void LayerRegistry::onDoubleClicked(const LayerId& id, const QString& name)
 {
     const LayerFamily* family = familyOf(id);
     if (family && family->zoom)
         zoomToLayer(id, name);
 }
 
-void LayerRegistry::showLayerMenu(ViewKind view, const QString& id, const QString& name,
+void LayerRegistry::showLayerMenu(ViewKind view, const LayerId& id, const QString& name,
                                   QPoint position)
 {
-    if (IsVectorConstraintLayerId(id))
-        onSelected(id);
+    onSelected(id);
     LayerTreeWidget& list = tree(view);
     QMenu menu(&m_window);
     const auto addMove = [&](const char* text, bool possible,
-                             bool (LayerTreeWidget::*move)(const QString&), const char* message) {
+                             bool (LayerTreeWidget::*move)(const LayerId&), const char* message) {
         menu.addAction(text, this,
                        [&, move, message] {
                            if ((list.*move)(id))
@@ -326,7 +317,7 @@ void LayerRegistry::showLayerMenu(ViewKind view, const QString& id, const QStrin
         QTimer::singleShot(0, this, [this, id] { removeLayerById(id); });
 }
 
-void LayerRegistry::showCategoryMenu(const QString& category, const QStringList& ids,
+void LayerRegistry::showCategoryMenu(const QString& category, const QList<LayerId>& ids,
                                      QPoint position)
 {
     QMenu menu(&m_window);
@@ -340,7 +331,7 @@ void LayerRegistry::showCategoryMenu(const QString& category, const QStringList&
     const QAction* chosen = menu.exec(position);
     if (chosen == show || chosen == hide) {
         asOneChange([&] {
-            for (const QString& id : ids)
+            for (const LayerId& id : ids)
                 setLayerVisible(id, chosen == show);
         });
         m_messages.appendLog(
@@ -349,7 +340,7 @@ void LayerRegistry::showCategoryMenu(const QString& category, const QStringList&
                RoVuzizUi::MayDiscard(&m_window, "删除全部", unsavedAmong(ids))) {
         QTimer::singleShot(0, this, [this, category, ids] {
             asOneChange([&] {
-                for (const QString& id : ids)
+                for (const LayerId& id : ids)
                     removeLayerById(id);
             });
             m_messages.appendLog(QString("已删除%1全部图层").arg(category));

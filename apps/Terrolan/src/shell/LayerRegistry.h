@@ -29,23 +29,25 @@ struct LayerMenuEntry {
 /// One kind of layers, as its controller offers it. These functions change the scene only: the
 /// registry keeps the tree items, their boxes and the saved state in step. Each may be empty.
 struct LayerFamily {
-    std::function<bool(const QString& id)> owns;
+    std::function<bool(const LayerId& id)> owns;
     /// False when there is no such layer; the registry logs that.
-    std::function<bool(const QString& id, bool visible)> show;
+    std::function<bool(const LayerId& id, bool visible)> show;
     /// The tree item goes whatever the answer.
-    std::function<bool(const QString& id)> remove;
+    std::function<bool(const LayerId& id)> remove;
     /// Whether the layer is the user's own work and in no file yet. Deleting it asks then.
-    std::function<bool(const QString& id)> isUnsaved;
+    std::function<bool(const LayerId& id)> isUnsaved;
     /// Without it the family's layers can't be zoomed to. `label` is for messages.
-    std::function<bool(const QString& id, const QString& label)> zoom;
+    std::function<bool(const LayerId& id, const QString& label)> zoom;
     /// Any layer of that view, of any family, has come, gone, moved or been shown or hidden.
     std::function<void(ViewKind view)> reordered;
     /// The user has chosen a layer of any family.
-    std::function<void(const QString& id)> selected;
+    std::function<void(const LayerId& id)> selected;
     /// Further entries of a layer's menu, after "缩放至图层位置".
-    std::function<std::vector<LayerMenuEntry>(const QString& id)> menuEntries;
-    /// Each gives the ids of the layers that can't be brought back; those are forgotten.
-    std::map<RestoreStep, std::function<QStringList(const LayerRestorePlan&)>> restore;
+    std::function<std::vector<LayerMenuEntry>(const LayerId& id)> menuEntries;
+    /// Each gets the family's saved layers, and gives those that can't be brought back: they are
+    /// forgotten.
+    std::map<RestoreStep, std::function<QList<LayerId>(const QList<LayerTreeEntry>& saved)>>
+        restore;
 };
 
 /// The three layer trees with their menus, and the globe's layer list on disk. It hands what the
@@ -62,22 +64,21 @@ public:
     /// From the top of the tree down.
     QList<LayerTreeEntry> entries(ViewKind view) const;
 
-    /// Lists a layer that has been loaded, or updates its item. `type` chooses the category:
-    /// "dom", "dsm", "osgb", "las", "kml" and so on.
-    void addLayer(ViewKind view, const QString& name, const QString& type, const QString& id,
-                  bool visible = true);
+    /// Lists a layer that has been loaded, or ticks its item. Only an online layer needs a `type`:
+    /// its source's category.
+    void addLayer(const LayerId& id, const QString& name, const QString& type = {});
     /// For a family that has removed, shown or hidden a layer of its own accord.
-    void dropLayerItem(const QString& id);
-    void setLayerChecked(const QString& id, bool visible);
+    void dropLayerItem(const LayerId& id);
+    void setLayerChecked(const LayerId& id, bool visible);
 
     /// As if the user had asked for it. False when no family has acted.
-    bool setLayerVisible(const QString& id, bool visible);
-    bool removeLayerById(const QString& id);
-    bool zoomToLayer(const QString& id, const QString& name);
+    bool setLayerVisible(const LayerId& id, bool visible);
+    bool removeLayerById(const LayerId& id);
+    bool zoomToLayer(const LayerId& id, const QString& name);
 
     /// The id of the planar surface model to work on: the chosen one, else the only one. Its file
     /// exists.
-    std::optional<QString> resolveActiveLayerSource() const;
+    std::optional<LayerId> resolveActiveLayerSource() const;
 
     /// Reads the imagery sources and lists the globe's layers of the last run.
     void loadSavedLayerConfiguration();
@@ -91,23 +92,23 @@ public:
 
 signals:
     /// Before a layer is hidden or removed.
-    void layerAboutToVanish(const QString& id);
+    void layerAboutToVanish(const LayerId& id);
 
 private:
     void connectTree(ViewKind view);
-    const LayerFamily* familyOf(const QString& id) const;
+    const LayerFamily* familyOf(const LayerId& id) const;
     /// Their names in the trees.
-    QStringList unsavedAmong(const QStringList& ids) const;
-    void markChanged(const QString& id);
+    QStringList unsavedAmong(const QList<LayerId>& ids) const;
+    void markChanged(const LayerId& id);
     void announceChanges();
     void asOneChange(const std::function<void()>& change);
 
-    void onBoxToggled(const QString& id, bool visible);
-    void onMoved(ViewKind view, const QString& id, int row);
-    void onSelected(const QString& id);
-    void onDoubleClicked(const QString& id, const QString& name);
-    void showLayerMenu(ViewKind view, const QString& id, const QString& name, QPoint position);
-    void showCategoryMenu(const QString& category, const QStringList& ids, QPoint position);
+    void onBoxToggled(const LayerId& id, bool visible);
+    void onMoved(const LayerId& id, int row);
+    void onSelected(const LayerId& id);
+    void onDoubleClicked(const LayerId& id, const QString& name);
+    void showLayerMenu(ViewKind view, const LayerId& id, const QString& name, QPoint position);
+    void showCategoryMenu(const QString& category, const QList<LayerId>& ids, QPoint position);
 
     QWidget& m_window;
     Messages& m_messages;

@@ -1,6 +1,6 @@
 #include "shell/Messages.h"
 
-#include "layers/LayerIds.h"
+#include "layers/LayerPaths.h"
 #include "shell/RuntimeLog.h"
 
 #include <QCoreApplication>

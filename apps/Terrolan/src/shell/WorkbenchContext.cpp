@@ -10,7 +10,7 @@ WorkbenchContext::WorkbenchContext(QxRibbon::RibbonWindow& mainWindow)
       shutdown(messages, views)
 {
     QObject::connect(&layers, &LayerRegistry::layerAboutToVanish, &input,
-                     [this](const QString& id) {
+                     [this](const LayerId& id) {
                          if (id == input.pickedLayerId())
                              input.clearPointCloudHover();
                      });

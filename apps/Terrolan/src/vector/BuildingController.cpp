@@ -1,7 +1,7 @@
 #include "vector/BuildingController.h"
 
 #include "forms/Choosers.h"
-#include "layers/LayerIds.h"
+#include "layers/LayerPaths.h"
 #include "layers/LayerTreeWidget.h"
 #include "planar/OsgPlanarWidget.h"
 #include "raster/PlanarRasterController.h"
@@ -76,11 +76,11 @@ BuildingController::BuildingController(WorkbenchContext& context, PlanarRasterCo
     updateBuildingActions();
 
     LayerFamily family;
-    family.owns = IsBuildingExtractionLayerId;
-    family.show = [this](const QString&, bool visible) { return setResultVisible(visible); };
-    family.remove = [this](const QString&) { return removeResult(); };
-    family.isUnsaved = [this](const QString&) { return isUnsaved(); };
-    family.zoom = [this](const QString&, const QString& label) {
+    family.owns = [](const LayerId& id) { return id.kind == LayerKind::Buildings; };
+    family.show = [this](const LayerId&, bool visible) { return setResultVisible(visible); };
+    family.remove = [this](const LayerId&) { return removeResult(); };
+    family.isUnsaved = [this](const LayerId&) { return isUnsaved(); };
+    family.zoom = [this](const LayerId&, const QString& label) {
         return zoomToBuildingExtractionResult(label);
     };
     context.layers.addFamily(std::move(family));
@@ -112,7 +112,7 @@ void BuildingController::updateBuildingActions()
         box->setEnabled(!busy);
 }
 
-std::optional<QString> BuildingController::findDsm(const QString& logLineWithout)
+std::optional<LayerId> BuildingController::findDsm(const QString& logLineWithout)
 {
     auto id = m_context.layers.resolveActiveLayerSource();
     if (!id) {
@@ -207,12 +207,12 @@ void BuildingController::startFullDsmBuildingExtraction()
     startBuildingExtraction(*dsm, {});
 }
 
-void BuildingController::startBuildingExtraction(const QString& dsmLayerId,
+void BuildingController::startBuildingExtraction(const LayerId& dsm,
                                                  std::vector<CoordinatePoint> polygon)
 {
     const BuildingBoxes& boxes = m_context.commands.buildingBoxes();
     BuildingExtractionRequest request;
-    request.dsmPath = SourcePathFromLayerId(dsmLayerId).toStdString();
+    request.dsmPath = dsm.source.toStdString();
     request.heightThreshold = boxes.minimumHeight->value();
     request.minArea = boxes.minimumArea->value();
     request.simplifyTolerance = boxes.simplifyTolerance->value();
@@ -269,7 +269,7 @@ void BuildingController::finishBuildingExtraction(BuildingExtractionResult resul
         return text.arg(m_result.buildings.size()).arg(m_result.walls.size());
     };
     const QString name = withCounts("建筑物提取结果（%1 栋，%2 段围墙）");
-    m_context.layers.addLayer(ViewKind::Planar, name, "vector", BuildingExtractionLayerId);
+    m_context.layers.addLayer(BuildingExtractionLayerId, name);
     // An earlier run's item would keep that run's counts.
     LayerTreeWidget& tree = m_context.layers.tree(ViewKind::Planar);
     const QSignalBlocker quiet(tree);

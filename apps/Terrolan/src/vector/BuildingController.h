@@ -1,6 +1,7 @@
 #pragma once
 
 #include "jobs/BackgroundJob.h"
+#include "layers/LayerId.h"
 #include "vector/BuildingRecords.h"
 
 #include <optional>
@@ -24,17 +25,17 @@ public:
 
 private:
     struct PolygonSelection {
-        QString dsmLayerId;
+        LayerId dsm;
         std::vector<JqDomain::CoordinatePoint> vertices;
     };
 
-    std::optional<QString> findDsm(const QString& logLineWithout);
+    std::optional<LayerId> findDsm(const QString& logLineWithout);
     void beginBuildingPolygonSelection();
     bool handle(const ViewEvent& event);
     void finishBuildingPolygon();
     void endSelection();
     void startFullDsmBuildingExtraction();
-    void startBuildingExtraction(const QString& dsmLayerId,
+    void startBuildingExtraction(const LayerId& dsm,
                                  std::vector<JqDomain::CoordinatePoint> polygon);
     void finishBuildingExtraction(JqDomain::BuildingExtractionResult result);
     void cancelBuildingExtraction();

@@ -1,7 +1,7 @@
 #include "vector/DrawingController.h"
 
 #include "forms/Choosers.h"
-#include "layers/LayerIds.h"
+#include "layers/LayerPaths.h"
 #include "layers/LayerTreeWidget.h"
 #include "shell/WorkbenchContext.h"
 #include "vector/ConstraintDxfWriter.h"
@@ -87,18 +87,16 @@ LineEditSession DrawingController::buildConstraintSession(ViewKind view, const S
 {
     LineEditSession session;
     auto& press = session.interaction;
-    press.isLineSelected = [this, &shown](int line) {
-        return shown.ids[line] == m_selection.lineId;
-    };
+    press.isLineSelected = [this, &shown](int line) { return shown.ids[line] == m_selection.line; };
     press.beginVertexDrag = [this, &shown](int line, int vertex) {
-        const int id = shown.ids[line];
+        const LayerId id = shown.ids[line];
         m_selection = {id, vertex, true, findVectorFeature(id)->points[vertex].z};
         updateOverlays();
     };
     press.selectLine = [this, &shown](int line) { selectVectorConstraintLine(shown.ids[line]); };
     press.clearSelection = [this] { clearSelection(); };
 
-    ConstraintLineItem* line = findVectorFeature(m_selection.lineId);
+    ConstraintLineItem* line = findVectorFeature(m_selection.line);
     if (!line)
         return session;
     session.vertices = {.vertexCount = int(line->points.size()),
@@ -115,7 +113,7 @@ LineEditSession DrawingController::buildConstraintSession(ViewKind view, const S
         const CoordinatePoint place =
             view == ViewKind::Planar ? OnSegment(points[segment], points[segment + 1], foot) : foot;
         edit.applyVertexInsertion(segment, [&](int vertex) {
-            points.insert(points.begin() + vertex, withSharedHeight(place, line->place, view));
+            points.insert(points.begin() + vertex, withSharedHeight(place, line->id.kind, view));
         });
     };
     return session;
@@ -123,7 +121,7 @@ LineEditSession DrawingController::buildConstraintSession(ViewKind view, const S
 
 void DrawingController::dragVertex(const ViewEvent& event)
 {
-    ConstraintLineItem& line = *findVectorFeature(m_selection.lineId);
+    ConstraintLineItem& line = *findVectorFeature(m_selection.line);
     m_overlays.hideSnapMarker();
     auto point = pickCloudPoint(event);
     bool isSnapped = point.has_value();
@@ -136,7 +134,7 @@ void DrawingController::dragVertex(const ViewEvent& event)
         const ShownLines shown = shownLines(event.view);
         const auto snapped = SnapToLineVertex(shown.polylines, ground->point, ground->tolerance,
                                               {{shown.indexOf(line.id), m_selection.vertex}});
-        point = withSharedHeight(snapped.value_or(ground->point), line.place, event.view);
+        point = withSharedHeight(snapped.value_or(ground->point), line.id.kind, event.view);
         isSnapped = snapped.has_value();
         if (isSnapped)
             m_overlays.showSnapMarker(event.view, *point);
@@ -144,7 +142,7 @@ void DrawingController::dragVertex(const ViewEvent& event)
     MoveVertex(line.points, m_selection.vertex, *point);
     updateOverlays();
     m_context.messages.showStatus("已移动节点" +
-                                  remarkOnHeight(*point, line.place, event.view, isSnapped));
+                                  remarkOnHeight(*point, line.id.kind, event.view, isSnapped));
 }
 
 void DrawingController::endDrag()
@@ -155,17 +153,17 @@ void DrawingController::endDrag()
     updateOverlays();
 }
 
-void DrawingController::selectVectorConstraintLine(int id)
+void DrawingController::selectVectorConstraintLine(const LayerId& id)
 {
     const ConstraintLineItem* line = findVectorFeature(id);
     if (!line)
         return;
-    m_selection = {.lineId = id};
+    m_selection = {.line = id};
     for (const ViewKind view : {ViewKind::Planar, ViewKind::Projected}) {
         LayerTreeWidget& tree = m_context.layers.tree(view);
         const QSignalBlocker quiet(tree);
-        if (line->belongsTo(view))
-            tree.setCurrentLayer(line->layerId());
+        if (line->id.isIn(view))
+            tree.setCurrentLayer(id);
         else
             tree.clearSelection();
     }
@@ -178,16 +176,16 @@ void DrawingController::clearSelection()
     updateOverlays();
 }
 
-bool DrawingController::zoomToConstraintLine(const QString& layerId, const QString& label)
+bool DrawingController::zoomToConstraintLine(const LayerId& id, const QString& label)
 {
-    const ConstraintLineItem* line = findLayer(layerId);
+    const ConstraintLineItem* line = findVectorFeature(id);
     if (!line)
         return false;
-    selectVectorConstraintLine(line->id);
-    m_context.views.bringToFront(line->belongsTo(ViewKind::Projected) ? ViewKind::Projected
-                                                                      : ViewKind::Planar);
+    selectVectorConstraintLine(id);
+    m_context.views.bringToFront(line->id.isIn(ViewKind::Projected) ? ViewKind::Projected
+                                                                    : ViewKind::Planar);
     for (const ViewKind view : {ViewKind::Planar, ViewKind::Projected}) {
-        if (!line->belongsTo(view))
+        if (!line->id.isIn(view))
             continue;
         osg::BoundingBoxd box;
         ExpandBounds(box, placedIn(view, line->points));
@@ -201,7 +199,7 @@ void DrawingController::saveConstraintLinesDxf()
 {
     LineSet lines;
     const auto add = [&](const ConstraintLineItem& line) {
-        if (line.place != DrawingPlace::OnGlobe && line.points.size() >= 2)
+        if (line.id.view != ViewKind::Globe && line.points.size() >= 2)
             lines.push_back(line.points);
     };
     std::ranges::for_each(m_lines, add);
@@ -224,7 +222,7 @@ void DrawingController::saveConstraintLinesDxf()
     m_saved = std::move(lines);
     m_savedIds.clear();
     for (const ConstraintLineItem& line : m_lines)
-        if (line.place != DrawingPlace::OnGlobe)
+        if (line.id.view != ViewKind::Globe)
             m_savedIds.push_back(line.id);
     m_context.messages.appendLog(QString("已保存约束线 DXF：%1").arg(ShownPath(path)));
     m_context.messages.showStatus("已保存约束线 DXF");

@@ -3,7 +3,6 @@
 #include "forms/Questions.h"
 #include "globe/GlobeController.h"
 #include "globe/osgQOpenGLWidget.h"
-#include "layers/LayerIds.h"
 #include "projected/Projected3DWidget.h"
 #include "shell/WorkbenchContext.h"
 #include "vector/GroundPlacement.h"
@@ -39,23 +38,18 @@ std::optional<PickQuery> PickOnSurface(const Projected3DWidget& view, QPointF po
                      PickTolerance(view.viewCenterAndScale().unitsPerPixel)};
 }
 
+// A line that is being drawn has no number yet.
+const LayerId SharedDrawing{ViewKind::Planar, LayerKind::SharedLine};
+
+bool IsConstraintLine(const LayerId& id)
+{
+    return id.kind == LayerKind::SharedLine ||
+           (id.kind == LayerKind::Line && id.view != ViewKind::Globe);
+}
+
 } // namespace
 
-QString ConstraintLineItem::layerId() const
-{
-    return place == DrawingPlace::OnGlobe ? MakeGlobeVectorLayerId(id)
-                                          : MakeConstraintLineLayerId(id, int(place));
-}
-
-bool ConstraintLineItem::belongsTo(ViewKind view) const
-{
-    if (view == ViewKind::Globe)
-        return place == DrawingPlace::OnGlobe;
-    return place == DrawingPlace::Shared ||
-           place == (view == ViewKind::Planar ? DrawingPlace::Planar : DrawingPlace::Projected);
-}
-
-int DrawingController::ShownLines::indexOf(int id) const
+int DrawingController::ShownLines::indexOf(const LayerId& id) const
 {
     const auto found = std::ranges::find(ids, id);
     return found == ids.end() ? -1 : int(found - ids.begin());
@@ -117,26 +111,28 @@ void DrawingController::setDrawing(std::optional<Drawing> drawing)
 void DrawingController::addLayerFamilies()
 {
     LayerFamily family;
-    family.owns = IsGlobeVectorLayerId;
-    family.show = [this](const QString& id, bool visible) {
-        ConstraintLineItem* line = findLayer(id);
+    family.owns = [](const LayerId& id) {
+        return id.kind == LayerKind::Line && id.view == ViewKind::Globe;
+    };
+    family.show = [this](const LayerId& id, bool visible) {
+        ConstraintLineItem* line = findVectorFeature(id);
         if (line)
             line->visible = visible;
         updateOverlays();
         return line != nullptr;
     };
-    family.remove = [this](const QString& id) {
-        const auto removed = std::erase_if(
-            m_lines, [&](const ConstraintLineItem& line) { return line.layerId() == id; });
-        if (!findVectorFeature(m_selection.lineId))
+    family.remove = [this](const LayerId& id) {
+        const auto removed =
+            std::erase_if(m_lines, [&](const ConstraintLineItem& line) { return line.id == id; });
+        if (!findVectorFeature(m_selection.line))
             m_selection = {};
         if (m_lines.empty())
             m_savedIds.clear();
         updateOverlays();
         return removed > 0;
     };
-    family.isUnsaved = [this](const QString& id) {
-        const ConstraintLineItem* line = findLayer(id);
+    family.isUnsaved = [this](const LayerId& id) {
+        const ConstraintLineItem* line = findVectorFeature(id);
         return line && !isSaved(*line);
     };
     m_context.layers.addFamily(family);
@@ -148,15 +144,15 @@ void DrawingController::addLayerFamilies()
             takeSharedHeights(line);
         updateOverlays();
     };
-    family.owns = IsVectorConstraintLayerId;
+    family.owns = IsConstraintLine;
     family.zoom = std::bind_front(&DrawingController::zoomToConstraintLine, this);
-    family.selected = [this](const QString& id) {
-        if (IsVectorConstraintLayerId(id))
-            selectVectorConstraintLine(ConstraintLineIndexFromLayerId(id));
+    family.selected = [this](const LayerId& id) {
+        if (IsConstraintLine(id))
+            selectVectorConstraintLine(id);
         else
             clearSelection();
     };
-    family.menuEntries = [this](const QString&) {
+    family.menuEntries = [this](const LayerId&) {
         const auto explainDwg = [this] {
             QMessageBox::information(&m_context.window, "保存 DWG",
                                      "当前环境缺少 DWG 写出依赖，暂不能写出 DWG；请先保存为 DXF。");
@@ -231,8 +227,8 @@ void DrawingController::finishDrawing(bool closePolygon)
                                                           : "完成线至少需要 2 个点");
     ConstraintLineItem line = std::move(m_drawing->line);
     dropDrawing();
-    line.id = m_nextVectorId++;
-    const bool onGlobe = line.place == DrawingPlace::OnGlobe;
+    line.id.source = QString::number(m_nextNumber++);
+    const bool onGlobe = line.id.view == ViewKind::Globe;
     // What is a millimetre on the map would be a hundred metres in degrees.
     const bool closed = onGlobe ? line.points.front() == line.points.back()
                                 : JqAlgorithm::IsClosedPolyline(line.points);
@@ -240,12 +236,9 @@ void DrawingController::finishDrawing(bool closePolygon)
         line.points.push_back(line.points.front());
     m_lines.push_back(line);
     if (!onGlobe)
-        m_selection = {.lineId = line.id};
+        m_selection = {.line = line.id};
 
-    for (const ViewKind view : AllViews)
-        if (line.belongsTo(view))
-            m_context.layers.addLayer(view, line.name(), onGlobe ? "vector" : "constraint",
-                                      line.layerId());
+    m_context.layers.addLayer(line.id, "矢量 " + line.id.source);
     updateOverlays();
     m_context.messages.report(
         QString(closePolygon ? "已闭合多边形，共 %1 个点" : "已完成线，共 %1 个点")
@@ -254,7 +247,7 @@ void DrawingController::finishDrawing(bool closePolygon)
 
 bool DrawingController::isSaved(const ConstraintLineItem& line) const
 {
-    return line.place != DrawingPlace::OnGlobe &&
+    return line.id.view != ViewKind::Globe &&
            std::ranges::find(m_saved, line.points) != m_saved.end();
 }
 
@@ -273,7 +266,7 @@ QString DrawingController::describeUnsaved() const
 
 QString DrawingController::describeDeleted() const
 {
-    const auto count = std::ranges::count_if(m_savedIds, [this](int id) {
+    const auto count = std::ranges::count_if(m_savedIds, [this](const LayerId& id) {
         return std::ranges::count(m_lines, id, &ConstraintLineItem::id) == 0;
     });
     return count > 0 ? QString("%1 条线的删除（上次保存的 DXF 中还有）").arg(count) : QString();
@@ -288,7 +281,7 @@ void DrawingController::clearDrawing()
     dropDrawing();
     clearSelection();
     for (const ConstraintLineItem& line : former)
-        m_context.layers.dropLayerItem(line.layerId());
+        m_context.layers.dropLayerItem(line.id);
     m_context.messages.appendLog("已清空矢量要素。");
     m_context.messages.showStatus("已清空矢量要素");
 }
@@ -300,7 +293,7 @@ bool DrawingController::handleDrawingEvent(const ViewEvent& event)
         return true;
     }
     const ConstraintLineItem& line = m_drawing->line;
-    if (!line.points.empty() && line.belongsTo(ViewKind::Globe) != (event.view == ViewKind::Globe))
+    if (!line.points.empty() && line.id.isIn(ViewKind::Globe) != (event.view == ViewKind::Globe))
         return false;
     if (event.type == ViewEvent::Press)
         return event.button == Qt::LeftButton && addPoint(event);
@@ -313,7 +306,7 @@ bool DrawingController::handleDrawingEvent(const ViewEvent& event)
         m_drawing->cursor = cloudPoint;
     } else if (const auto ground = pickGround(event)) {
         m_drawing->cursor = ground->point;
-        if (line.place == DrawingPlace::Shared && event.view == ViewKind::Planar)
+        if (line.id.kind == LayerKind::SharedLine && event.view == ViewKind::Planar)
             m_drawing->cursor->z = line.points.back().z;
     }
     updateOverlays();
@@ -324,7 +317,9 @@ bool DrawingController::addPoint(const ViewEvent& event)
 {
     ConstraintLineItem& line = m_drawing->line;
     if (line.points.empty())
-        line.place = placeOfDrawingIn(event.view);
+        line.id = event.view != ViewKind::Globe && m_context.views.isDualView()
+                      ? SharedDrawing
+                      : LayerId{event.view, LayerKind::Line};
 
     m_overlays.hideSnapMarker();
     auto point = pickCloudPoint(event);
@@ -340,25 +335,25 @@ bool DrawingController::addPoint(const ViewEvent& event)
             isSnapped = true;
             m_overlays.showSnapMarker(event.view, *point);
         }
-        point = withSharedHeight(*point, line.place, event.view);
+        point = withSharedHeight(*point, line.id.kind, event.view);
     }
     if (line.points.empty() || line.points.back() != *point) // a double click is one point
         line.points.push_back(*point);
-    if (!line.belongsTo(event.view))
+    if (!line.id.isIn(event.view))
         shareDrawing();
     m_drawing->cursor.reset();
     updateOverlays();
     m_context.messages.showStatus(
         QString("已添加点：%1").arg(line.points.size()) +
-        remarkOnHeight(line.points.back(), line.place, event.view, isSnapped));
+        remarkOnHeight(line.points.back(), line.id.kind, event.view, isSnapped));
     return true;
 }
 
 /// Empty where the point lies on the ground, or has the height of what it was snapped to.
-QString DrawingController::remarkOnHeight(const CoordinatePoint& point, DrawingPlace place,
+QString DrawingController::remarkOnHeight(const CoordinatePoint& point, LayerKind kind,
                                           ViewKind view, bool isSnapped) const
 {
-    if (place == DrawingPlace::Shared && point.z == 0)
+    if (kind == LayerKind::SharedLine && point.z == 0)
         return "（此处没有地表，高程记为 0）";
     if (view == ViewKind::Projected && !isSnapped &&
         !m_context.views.view<Projected3DWidget>().groundHeight(point.x, point.y))
@@ -369,7 +364,7 @@ QString DrawingController::remarkOnHeight(const CoordinatePoint& point, DrawingP
 /// A line that goes on in the other map view shows in both from there on, and lies on the ground.
 void DrawingController::shareDrawing()
 {
-    m_drawing->line.place = DrawingPlace::Shared;
+    m_drawing->line.id = SharedDrawing;
     takeSharedHeights(m_drawing->line);
 }
 
@@ -377,16 +372,7 @@ void DrawingController::takeSharedHeights(ConstraintLineItem& line) const
 {
     for (CoordinatePoint& point : line.points)
         if (point.z == 0) // from the planar view, and neither snapped nor on any ground so far
-            point = withSharedHeight(point, line.place, ViewKind::Planar);
-}
-
-DrawingPlace DrawingController::placeOfDrawingIn(ViewKind view) const
-{
-    if (view == ViewKind::Globe)
-        return DrawingPlace::OnGlobe;
-    if (m_context.views.isDualView())
-        return DrawingPlace::Shared;
-    return view == ViewKind::Planar ? DrawingPlace::Planar : DrawingPlace::Projected;
+            point = withSharedHeight(point, line.id.kind, ViewKind::Planar);
 }
 
 std::optional<PickQuery> DrawingController::pickGround(const ViewEvent& event) const
@@ -414,25 +400,19 @@ std::optional<CoordinatePoint> DrawingController::pickCloudPoint(const ViewEvent
 }
 
 /// The planar view knows no heights, so a shared line takes them from the other side.
-CoordinatePoint DrawingController::withSharedHeight(CoordinatePoint point, DrawingPlace place,
+CoordinatePoint DrawingController::withSharedHeight(CoordinatePoint point, LayerKind kind,
                                                     ViewKind view) const
 {
-    if (place == DrawingPlace::Shared && view == ViewKind::Planar)
+    if (kind == LayerKind::SharedLine && view == ViewKind::Planar)
         point.z = m_context.views.view<Projected3DWidget>()
                       .groundHeight(point.x, point.y)
                       .value_or(point.z);
     return point;
 }
 
-ConstraintLineItem* DrawingController::findVectorFeature(int id)
+ConstraintLineItem* DrawingController::findVectorFeature(const LayerId& id)
 {
     const auto found = std::ranges::find(m_lines, id, &ConstraintLineItem::id);
-    return found == m_lines.end() ? nullptr : &*found;
-}
-
-ConstraintLineItem* DrawingController::findLayer(const QString& layerId)
-{
-    const auto found = std::ranges::find(m_lines, layerId, &ConstraintLineItem::layerId);
     return found == m_lines.end() ? nullptr : &*found;
 }
 
@@ -440,7 +420,7 @@ DrawingController::ShownLines DrawingController::shownLines(ViewKind view) const
 {
     ShownLines shown;
     for (const ConstraintLineItem& line : m_lines) {
-        if (line.visible && line.belongsTo(view)) {
+        if (line.visible && line.id.isIn(view)) {
             shown.polylines.push_back(line.points);
             shown.ids.push_back(line.id);
         }
@@ -460,16 +440,16 @@ DrawnShapes DrawingController::shapesOf(ViewKind view) const
 {
     DrawnShapes shapes;
     for (const ConstraintLineItem& line : m_lines) {
-        if (!line.visible || !line.belongsTo(view))
+        if (!line.visible || !line.id.isIn(view))
             continue;
-        if (line.id == m_selection.lineId) {
+        if (line.id == m_selection.line) {
             shapes.selectedLine = int(shapes.lines.size());
             shapes.selectedVertex = m_selection.vertex;
             shapes.dragging = m_selection.dragging;
         }
-        shapes.lines.push_back({line.layerId(), ToOverlayLine(placedIn(view, line.points))});
+        shapes.lines.push_back({line.id, ToOverlayLine(placedIn(view, line.points))});
     }
-    if (!m_drawing || m_drawing->line.points.empty() || !m_drawing->line.belongsTo(view))
+    if (!m_drawing || m_drawing->line.points.empty() || !m_drawing->line.id.isIn(view))
         return shapes;
 
     Polyline clicked = ToOverlayLine(placedIn(view, m_drawing->line.points));

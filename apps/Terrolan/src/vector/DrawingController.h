@@ -1,9 +1,9 @@
 #pragma once
 
+#include "layers/LayerId.h"
 #include "lineedit/LineEditSession.h"
 #include "lineedit/PickQuery.h"
 #include "vector/PolylineGeometry.h"
-#include "view/ViewKind.h"
 
 #include <QAction>
 
@@ -15,19 +15,11 @@ struct DrawnShapes;
 struct ViewEvent;
 struct WorkbenchContext;
 
-/// Where a drawn line is shown. `Shared` lines come from the dual view and show in both its sides.
-enum class DrawingPlace { Planar, Projected, Shared, OnGlobe };
-
 /// A drawn line. A polygon's last point repeats its first.
 struct ConstraintLineItem {
-    int id = 0;
-    DrawingPlace place = DrawingPlace::Planar;
+    LayerId id;                   // its number comes with the last point
     JqAlgorithm::Polyline points; // on the globe: longitude, latitude, height
     bool visible = true;
-
-    QString name() const { return QString("矢量 %1").arg(id); }
-    QString layerId() const;
-    bool belongsTo(ViewKind view) const;
 };
 
 /// Drawing lines and polygons in any view. Those of the two map views are constraint lines: they
@@ -52,7 +44,7 @@ private:
     };
 
     struct Selection {
-        int lineId = -1;
+        LayerId line;
         int vertex = -1;
         bool dragging = false;
         double height = 0; // of the vertex, when the drag began
@@ -61,9 +53,9 @@ private:
     /// The lines that a view shows.
     struct ShownLines {
         LineSet polylines;
-        std::vector<int> ids;
+        std::vector<LayerId> ids;
 
-        int indexOf(int id) const;
+        int indexOf(const LayerId& id) const;
     };
 
     void bindCommands();
@@ -91,18 +83,16 @@ private:
     bool addPoint(const ViewEvent& event);
     void shareDrawing();
     void takeSharedHeights(ConstraintLineItem& line) const;
-    DrawingPlace placeOfDrawingIn(ViewKind view) const;
 
     std::optional<PickQuery> pickGround(const ViewEvent& event) const;
     std::optional<PickQuery> pickGroundOrComplain(const ViewEvent& event) const;
     std::optional<JqDomain::CoordinatePoint> pickCloudPoint(const ViewEvent& event);
-    JqDomain::CoordinatePoint withSharedHeight(JqDomain::CoordinatePoint point, DrawingPlace place,
+    JqDomain::CoordinatePoint withSharedHeight(JqDomain::CoordinatePoint point, LayerKind kind,
                                                ViewKind view) const;
-    QString remarkOnHeight(const JqDomain::CoordinatePoint& point, DrawingPlace place,
-                           ViewKind view, bool isSnapped) const;
+    QString remarkOnHeight(const JqDomain::CoordinatePoint& point, LayerKind kind, ViewKind view,
+                           bool isSnapped) const;
 
-    ConstraintLineItem* findVectorFeature(int id);
-    ConstraintLineItem* findLayer(const QString& layerId);
+    ConstraintLineItem* findVectorFeature(const LayerId& id);
     ShownLines shownLines(ViewKind view) const;
     JqAlgorithm::Polyline placedIn(ViewKind view, JqAlgorithm::Polyline line) const;
     DrawnShapes shapesOf(ViewKind view) const;
@@ -114,21 +104,21 @@ private:
     LineEditSession buildConstraintSession(ViewKind view, const ShownLines& shown);
     void dragVertex(const ViewEvent& event);
     void endDrag();
-    void selectVectorConstraintLine(int id);
+    void selectVectorConstraintLine(const LayerId& id);
     void clearSelection();
-    bool zoomToConstraintLine(const QString& layerId, const QString& label);
+    bool zoomToConstraintLine(const LayerId& id, const QString& label);
     void saveConstraintLinesDxf();
 
     WorkbenchContext& m_context;
     GlobeController& m_globe;
     VectorOverlays& m_overlays;
     std::vector<ConstraintLineItem> m_lines;
-    LineSet m_saved;             // as they stand in the last DXF file
-    std::vector<int> m_savedIds; // while any line is left
+    LineSet m_saved;                 // as they stand in the last DXF file
+    std::vector<LayerId> m_savedIds; // while any line is left
     std::optional<Drawing> m_drawing;
     QAction m_giveUp, m_takeBack;
     Selection m_selection;
-    int m_nextVectorId = 1;
+    int m_nextNumber = 1;
 };
 
 } // namespace Terrolan

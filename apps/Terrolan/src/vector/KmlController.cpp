@@ -5,7 +5,7 @@
 #include "forms/Choosers.h"
 #include "globe/GlobeController.h"
 #include "globe/GlobeNavigation.h"
-#include "layers/LayerIds.h"
+#include "layers/LayerPaths.h"
 #include "projected/Projected3DWidget.h"
 #include "shell/WorkbenchContext.h"
 #include "text/Utf8.h"
@@ -28,7 +28,6 @@ namespace {
 
 struct KmlTarget {
     Command command;
-    int numberInId;
     const char* shortName;
     const char* name;
 };
@@ -36,9 +35,9 @@ struct KmlTarget {
 const KmlTarget& TargetOf(ViewKind view)
 {
     static constexpr KmlTarget byView[] = {
-        {Command::LoadKmlToPlanar, 1, "二维平面", "二维平面"},
-        {Command::LoadKmlToProjected, 2, "投影三维", "投影三维"},
-        {Command::LoadKmlToGlobe, 0, "地球", "三维地球"},
+        {Command::LoadKmlToPlanar, "二维平面", "二维平面"},
+        {Command::LoadKmlToProjected, "投影三维", "投影三维"},
+        {Command::LoadKmlToGlobe, "地球", "三维地球"},
     };
     return byView[int(view)];
 }
@@ -74,11 +73,11 @@ KmlController::KmlController(WorkbenchContext& context, GlobeController& globe,
         context.commands.bind(TargetOf(view).command, [this, view] { selectAndLoadKmlFile(view); });
 
     LayerFamily family;
-    family.owns = IsKmlLayerId;
+    family.owns = [](const LayerId& id) { return id.kind == LayerKind::Kml; };
     family.show = std::bind_front(&KmlController::setLayerVisible, this);
     family.remove = std::bind_front(&KmlController::removeKmlLayer, this);
     family.zoom = std::bind_front(&KmlController::zoomToKmlLayer, this);
-    family.menuEntries = [this](const QString& id) {
+    family.menuEntries = [this](const LayerId& id) {
         return std::vector<LayerMenuEntry>{{"查看属性", [this, id] { showKmlLayerProperties(id); }},
                                            {"重新加载", [this, id] { reloadKmlLayer(id); }}};
     };
@@ -170,41 +169,41 @@ std::optional<KmlImportRequest> KmlController::askForTarget(ViewKind view,
 void KmlController::addKmlLayer(ViewKind view, const KmlImportRequest& request,
                                 KmlImportResult content)
 {
-    const QString id = MakeKmlLayerId(m_nextNumber++, TargetOf(view).numberInId);
+    const LayerId id{view, LayerKind::Kml, QString::number(m_nextNumber++)};
     const QString name = LayerDisplayName(ToQString(request.kmlPath));
-    m_layers.push_back({id, name, view, true, request, std::move(content)});
+    m_layers.push_back({id, name, true, request, std::move(content)});
     if (view == ViewKind::Globe)
         m_globe.initializeEarthScene();
-    m_context.layers.addLayer(view, name, "kml", id);
+    m_context.layers.addLayer(id, name);
     updateOverlay(view);
     zoomToKmlLayer(id, name);
     m_context.messages.report(QString("KML 已加载到%1：%2").arg(TargetOf(view).shortName, name));
 }
 
-KmlLayer* KmlController::findLayer(const QString& id)
+KmlLayer* KmlController::findLayer(const LayerId& id)
 {
     const auto found = std::ranges::find(m_layers, id, &KmlLayer::id);
     return found == m_layers.end() ? nullptr : &*found;
 }
 
-bool KmlController::setLayerVisible(const QString& id, bool visible)
+bool KmlController::setLayerVisible(const LayerId& id, bool visible)
 {
     KmlLayer* layer = findLayer(id);
     if (!layer)
         return false;
     layer->visible = visible;
-    updateOverlay(layer->view);
+    updateOverlay(layer->id.view);
     return true;
 }
 
-bool KmlController::removeKmlLayer(const QString& id)
+bool KmlController::removeKmlLayer(const LayerId& id)
 {
     const bool found = setLayerVisible(id, false);
     std::erase_if(m_layers, [&](const KmlLayer& layer) { return layer.id == id; });
     return found;
 }
 
-void KmlController::reloadKmlLayer(const QString& id)
+void KmlController::reloadKmlLayer(const LayerId& id)
 {
     const KmlLayer* known = findLayer(id);
     if (!known)
@@ -214,12 +213,12 @@ void KmlController::reloadKmlLayer(const QString& id)
         if (!layer)
             return;
         layer->content = std::move(content);
-        updateOverlay(layer->view);
+        updateOverlay(layer->id.view);
         m_context.messages.report(QString("KML 已重新加载：%1").arg(layer->name));
     });
 }
 
-bool KmlController::zoomToKmlLayer(const QString& id, const QString& label)
+bool KmlController::zoomToKmlLayer(const LayerId& id, const QString& label)
 {
     const KmlLayer* layer = findLayer(id);
     if (!layer)
@@ -235,9 +234,9 @@ bool KmlController::zoomToKmlLayer(const QString& id, const QString& label)
     if (!box.valid())
         return false;
 
-    if (layer->view != ViewKind::Globe) {
-        m_context.views.bringToFront(layer->view);
-        ZoomMapViewTo(m_context.views, layer->view, WidenedBounds(box, 0.15, 1));
+    if (layer->id.view != ViewKind::Globe) {
+        m_context.views.bringToFront(layer->id.view);
+        ZoomMapViewTo(m_context.views, layer->id.view, WidenedBounds(box, 0.15, 1));
         return true;
     }
     m_context.views.setCurrentView(ViewKind::Globe);
@@ -253,7 +252,7 @@ bool KmlController::zoomToKmlLayer(const QString& id, const QString& label)
     return moved;
 }
 
-void KmlController::showKmlLayerProperties(const QString& id)
+void KmlController::showKmlLayerProperties(const LayerId& id)
 {
     const KmlLayer* layer = findLayer(id);
     if (!layer)
@@ -267,7 +266,7 @@ void KmlController::showKmlLayerProperties(const QString& id)
                              QString("图层名称：%1\n文件路径：%2\n目标视图：%3\n目标坐标系：%4\n"
                                      "点要素：%5\n线要素：%6\n面要素：%7")
                                  .arg(layer->name, ShownPath(ToQString(layer->request.kmlPath)),
-                                      TargetOf(layer->view).name,
+                                      TargetOf(layer->id.view).name,
                                       system.isEmpty() ? "未指定" : system,
                                       count(KmlGeometryKind::Point), count(KmlGeometryKind::Line),
                                       count(KmlGeometryKind::Polygon)));
@@ -277,7 +276,7 @@ void KmlController::updateOverlay(ViewKind view)
 {
     std::vector<KmlShapes> shown;
     for (const KmlLayer& layer : m_layers) {
-        if (layer.view != view || !layer.visible)
+        if (layer.id.view != view || !layer.visible)
             continue;
         std::vector<KmlFeature> features = placedFeatures(layer);
         const auto aboveGround = std::ranges::stable_partition(features, [&](const auto& feature) {
@@ -296,7 +295,7 @@ void KmlController::updateOverlay(ViewKind view)
 std::vector<KmlFeature> KmlController::placedFeatures(const KmlLayer& layer) const
 {
     std::vector<KmlFeature> features = layer.content.features;
-    if (layer.view == ViewKind::Projected)
+    if (layer.id.view == ViewKind::Projected)
         PlaceOnGround(features, m_context.views.view<Projected3DWidget>());
     else
         DropMeaninglessHeights(features);

@@ -2,10 +2,8 @@
 
 #include "MapExtent.h"
 #include "jobs/BackgroundJob.h"
+#include "layers/LayerId.h"
 #include "vector/KmlRecords.h"
-#include "view/ViewKind.h"
-
-#include <QString>
 
 #include <optional>
 
@@ -16,9 +14,8 @@ class VectorOverlays;
 struct WorkbenchContext;
 
 struct KmlLayer {
-    QString id;
+    LayerId id;
     QString name;
-    ViewKind view = ViewKind::Globe;
     bool visible = true;
     JqDomain::KmlImportRequest request; // for reloading
     JqDomain::KmlImportResult content;  // in the view's coordinates
@@ -45,12 +42,12 @@ private:
     void addKmlLayer(ViewKind view, const JqDomain::KmlImportRequest& request,
                      JqDomain::KmlImportResult content);
 
-    KmlLayer* findLayer(const QString& id);
-    bool setLayerVisible(const QString& id, bool visible);
-    bool removeKmlLayer(const QString& id);
-    void reloadKmlLayer(const QString& id);
-    bool zoomToKmlLayer(const QString& id, const QString& label);
-    void showKmlLayerProperties(const QString& id);
+    KmlLayer* findLayer(const LayerId& id);
+    bool setLayerVisible(const LayerId& id, bool visible);
+    bool removeKmlLayer(const LayerId& id);
+    void reloadKmlLayer(const LayerId& id);
+    bool zoomToKmlLayer(const LayerId& id, const QString& label);
+    void showKmlLayerProperties(const LayerId& id);
     void updateOverlay(ViewKind view);
     /// At the heights where the view draws them.
     std::vector<JqDomain::KmlFeature> placedFeatures(const KmlLayer& layer) const;

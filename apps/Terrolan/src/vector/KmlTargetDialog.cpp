@@ -3,7 +3,7 @@
 #include "coordinates/EpsgCoordinateSystemDialog.h"
 #include "forms/Layouts.h"
 #include "forms/PathField.h"
-#include "layers/LayerIds.h"
+#include "layers/LayerPaths.h"
 
 #include <QComboBox>
 #include <QDialogButtonBox>

@@ -2,7 +2,6 @@
 
 #include "globe/EarthScene.h"
 #include "globe/GlobeController.h"
-#include "layers/LayerIds.h"
 #include "planar/OsgPlanarWidget.h"
 #include "projected/Projected3DWidget.h"
 #include "projected/ProjectedConstraintLines.h"
@@ -17,14 +16,14 @@ namespace {
 constexpr int TopKey = VectorOverlayOrder::TopKey;
 constexpr int DrawingKey = 2 * TopKey;
 
-QHash<QString, int> DrawOrderKeys(const QList<LayerTreeEntry>& topFirst)
+QHash<LayerId, int> DrawOrderKeys(const QList<LayerTreeEntry>& topFirst)
 {
-    QHash<QString, int> keys;
+    QHash<LayerId, int> keys;
     int next = TopKey;
     for (const LayerTreeEntry& entry : topFirst)
         if (entry.category == "vector")
-            keys[entry.sourceId] = next--;
-    keys[QString()] = DrawingKey;
+            keys[entry.id] = next--;
+    keys[LayerId()] = DrawingKey;
     return keys;
 }
 

@@ -64,7 +64,7 @@ Polyline ToOverlayLine(std::span<const JqDomain::CoordinatePoint> vertices)
     return line;
 }
 
-KmlShapes CollectKmlShapes(const QString& layerId, std::span<const JqDomain::KmlFeature> features,
+KmlShapes CollectKmlShapes(const LayerId& layerId, std::span<const JqDomain::KmlFeature> features,
                            bool inDegrees)
 {
     KmlShapes shapes;

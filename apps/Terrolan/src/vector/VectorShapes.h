@@ -1,9 +1,8 @@
 #pragma once
 
+#include "layers/LayerId.h"
 #include "vector/KmlRecords.h"
 #include "view/ConstraintOverlayData.h"
-
-#include <QString>
 
 #include <span>
 
@@ -13,7 +12,7 @@ Polyline ToOverlayLine(std::span<const JqDomain::CoordinatePoint> vertices);
 
 /// What a view draws of one KML layer, or of its part whose heights count from the ground.
 struct KmlShapes {
-    QString layerId;
+    LayerId layerId;
     bool areAboveGround = false;
     std::vector<Polyline> lines;
     std::vector<Polyline> rings;
@@ -23,13 +22,13 @@ struct KmlShapes {
 
 /// Every point gets a label; a line or polygon only when it has a name of its own.
 /// `inDegrees` tells longitudes and latitudes from metres.
-KmlShapes CollectKmlShapes(const QString& layerId, std::span<const JqDomain::KmlFeature> features,
+KmlShapes CollectKmlShapes(const LayerId& layerId, std::span<const JqDomain::KmlFeature> features,
                            bool inDegrees = false);
 
 /// What a view draws of the user's own lines.
 struct DrawnShapes {
     struct Line {
-        QString layerId; // empty for the drawing in progress
+        LayerId layerId; // empty for the drawing in progress
         Polyline vertices;
 
         bool operator==(const Line&) const = default;

@@ -3,7 +3,6 @@
 #include "WorkbenchTest.h"
 #include "globe/LocalJqtElevationLayer.h"
 #include "layers/GlobeLayerOrder.h"
-#include "layers/LayerIds.h"
 #include "raster/TestRaster.h"
 #include "terrain/LocalTerrainConversionWorkflow.h"
 #include "terrain/TerrainPackageWriter.h"
@@ -333,8 +332,9 @@ TEST_F(GlobeWorkbench, APackageThatAPlanarModelHasReplacedIsReportedOnce)
     for (const auto state : {Qt::Unchecked, Qt::Checked}) {
         layer.setCheckState(0, state);
         EXPECT_EQ(layer.checkState(0), state);
-        EXPECT_EQ(globe().scene().findLayer(GlobeSceneLayerName(id))->isVisible(),
-                  state == Qt::Checked);
+        EXPECT_EQ(
+            globe().scene().findLayer(GlobeSceneLayerName(LayerId::fromText(id)))->isVisible(),
+            state == Qt::Checked);
     }
 }
 

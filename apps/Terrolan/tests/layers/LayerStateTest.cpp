@@ -2,12 +2,12 @@
 
 #include "TestFiles.h"
 #include "layers/GlobeLayerOrder.h"
-#include "layers/LayerIds.h"
 
 #include <gmock/gmock.h>
 
 using namespace Terrolan;
 using namespace JqTest;
+using enum ViewKind;
 using testing::ElementsAre;
 
 namespace {
@@ -17,6 +17,8 @@ const QByteArray Sources = R"({"default_key": " token ", "sources": [
     {"id": " osm ", "name": "街道", "visible": true, "opacity": "0.5", "max_level": 17.5},
     {"id": "x_CIA", "name": "地名", "visible": "true", "max_level": 0},
     {"id": "tianditu_ter", "name": "注记"}, {"id": "hills", "name": "高程图", "type": "gdal"}]})";
+
+const LayerId Model{Globe, LayerKind::Osgb, "/a"};
 
 QStringList visibleKeys()
 {
@@ -28,18 +30,26 @@ QStringList visibleKeys()
 
 } // namespace
 
-TEST(LayerIds, KeepDriveLettersAndRefuseOtherFamilies)
+TEST(LayerIds, AreReadAsTheyAreWritten)
 {
-    const QString id = MakeLocalTerrainLayerId(" C:\\data\\dem.jdem ");
-    EXPECT_EQ(id, "jqt:C:/data/dem.jdem");
-    EXPECT_EQ(LocalTerrainPathFromLayerId(id), "C:/data/dem.jdem");
-    EXPECT_EQ(GlobeOsgbPathFromLayerId(id), "");
-    EXPECT_EQ(SourcePathFromLayerId("tianditu_vec"), "");
-    EXPECT_EQ(MakeProjectedLasLayerId({"/B.las", "/a.las"}), "projected_las:/a.las|/B.las");
-    EXPECT_EQ(MakeKmlLayerId(7, 1), "kml_planar:7");
-    EXPECT_EQ(MakeConstraintLineLayerId(7, -1), "");
-    EXPECT_EQ(ConstraintLineIndexFromLayerId("planar_dom:7"), -1);
-    EXPECT_FALSE(IsVectorConstraintLayerId(BuildingExtractionLayerId));
+    const std::pair<LayerId, QString> cases[] = {
+        {{.source = "tianditu_vec"}, "tianditu_vec"},
+        {{Globe, LayerKind::Terrain, "C:/data/dem.jdem"}, "jqt:C:/data/dem.jdem"},
+        {{Globe, LayerKind::Osgb, "/村庄/村庄.json"}, "osgb:/村庄/村庄.json"},
+        {{Globe, LayerKind::Kml, "7"}, "kml_globe:7"},
+        {{Globe, LayerKind::Line, "7"}, "vector_globe:7"},
+        {{Planar, LayerKind::Jlas, "/a.jlas"}, "planar_jqc:/a.jlas"},
+        {{Planar, LayerKind::Line, "7"}, "planar_vector_constraint:7"},
+        {{Planar, LayerKind::SharedLine, "7"}, "shared_vector_constraint:7"},
+        {BuildingExtractionLayerId, "planar_vector:building_extraction"},
+        {{Projected, LayerKind::Las, JoinedSource({"/B.las", "/a.las"})},
+         "projected_las:/a.las|/B.las"},
+        {{}, ""},
+    };
+    for (const auto& [id, text] : cases) {
+        EXPECT_EQ(id.toText(), text);
+        EXPECT_EQ(LayerId::fromText(text), id) << text.toStdString();
+    }
 }
 
 TEST(ImagerySources, AreReadLenientlyAndClassified)
@@ -89,10 +99,11 @@ TEST(LayerState, SavedEntriesAloneDecideWhatIsVisible)
     const QString sources = folder.write("sources.json", Sources);
     const auto configuration =
         LoadLayerConfiguration(sources, folder.write("state.json", R"({"layers": [
-        {"source_id": "osm"}, {"name": "地名"}, {"name": " 模型 ", "source_id": "osgb:/a", "visible": false}]})"));
+        {"source_id": "osm"}, {"name": "地名"}, {"name": " 模型 ", "source_id": "osgb:\\a", "visible": false},
+        {"name": "没有这个图源"}, {"name": "线", "source_id": "vector_globe:1"}]})"));
     EXPECT_THAT(configuration.entries,
-                ElementsAre(LayerTreeEntry{"", "地名", "", true, 0},
-                            LayerTreeEntry{"osgb:/a", "模型", "", false, 1}));
+                ElementsAre(LayerTreeEntry{{.source = "x_CIA"}, "地名", "", true, 0},
+                            LayerTreeEntry{Model, "模型", "", false, 1}));
     EXPECT_THAT(visibleKeys(), ElementsAre("x_CIA"));
 
     const auto damaged = LoadLayerConfiguration(sources, folder.write("state.json", "{\"lay"));
@@ -104,11 +115,11 @@ TEST(LayerState, AFullDiskLeavesTheOldFileWhole)
 {
     const TempFolder folder;
     const QString path = folder.path("data/state.json");
-    ASSERT_TRUE(SaveLayerState(path, {{"osm", "街道", "imagery", false, 2}, {" ", "no id"}}));
+    ASSERT_TRUE(SaveLayerState(path, {{{.source = "osm"}, "街道", "imagery", false, 2}}));
     {
         const FullDisk full(20);
         QString error;
-        EXPECT_FALSE(SaveLayerState(path, {{"osgb:/a", "a"}}, &error));
+        EXPECT_FALSE(SaveLayerState(path, {{Model, "a"}}, &error));
         EXPECT_EQ(error, "无法写入文件：" + path);
     }
     EXPECT_EQ(ReadBytes(path), R"({
@@ -130,14 +141,17 @@ TEST(GlobeLayerOrder, PutsNamesOverImageryOverElevation)
 {
     const TempFolder folder;
     ASSERT_TRUE(ImagerySourceManager::instance().loadConfig(folder.write("sources.json", Sources)));
+    const auto terrain = [](const QString& path) {
+        return LayerId{Globe, LayerKind::Terrain, path};
+    };
     const QList<LayerTreeEntry> entries = {
-        {"jqt:/a", "", "elevation"},
-        {"jqt:/hidden", "", "elevation", false},
-        {"jqt:/missing", "", "elevation"},
-        {"tianditu_ter", "", "elevation"},
-        {"osm", "", "imagery"},
-        {"x_CIA", "", "annotation"},
-        {"osgb:/m", "", "model", false},
+        {terrain("/a"), "", "elevation"},
+        {terrain("/hidden"), "", "elevation", false},
+        {terrain("/missing"), "", "elevation"},
+        {{.source = "tianditu_ter"}, "", "elevation"},
+        {{.source = "osm"}, "", "imagery"},
+        {{.source = "x_CIA"}, "", "annotation"},
+        {Model, "", "model", false},
     };
     const auto sceneHas = [](const QString& name) {
         return !name.contains("missing") && !name.contains("tianditu");
@@ -145,5 +159,5 @@ TEST(GlobeLayerOrder, PutsNamesOverImageryOverElevation)
     EXPECT_THAT(
         BuildGlobeLayerOrder(entries, sceneHas),
         ElementsAre("x_CIA", "osm", "__local_jqt_elevation:/a", "__tianditu_ter_elevation"));
-    EXPECT_THAT(BuildGlobeModelOrder(entries), ElementsAre("/m"));
+    EXPECT_THAT(BuildGlobeModelOrder(entries), ElementsAre("/a"));
 }

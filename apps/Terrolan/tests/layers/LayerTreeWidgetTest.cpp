@@ -11,12 +11,12 @@ using namespace Terrolan;
 
 namespace {
 
-/// As "category/id", with "-" behind a hidden layer.
+/// As "category/source", with "-" behind a hidden layer.
 QString listed(const LayerTreeWidget& tree)
 {
     QStringList items;
     for (const auto& entry : tree.orderedLayerEntries())
-        items << entry.category + '/' + entry.sourceId + (entry.visible ? "" : "-");
+        items << entry.category + '/' + entry.id.source + (entry.visible ? "" : "-");
     return items.join(' ');
 }
 
@@ -24,7 +24,7 @@ class DraggedTree : public LayerTreeWidget {
 public:
     DraggedTree() : LayerTreeWidget(ViewKind::Planar) {}
 
-    void drag(const QString& id, QPoint target)
+    void drag(const LayerId& id, QPoint target)
     {
         m_target = target;
         setCurrentLayer(id);
@@ -44,23 +44,31 @@ private:
 
 } // namespace
 
-TEST(LayerTree, FilesLayersByTypeAndReportsOnlyTheUsersTicks)
+TEST(LayerTree, FilesLayersByKindAndReportsOnlyTheUsersTicks)
 {
-    const std::pair<ViewKind, QString> cases[] = {
-        {ViewKind::Planar, "vector/b elevation/a-"},
-        {ViewKind::Projected, "vector/b imagery/a-"},
-        {ViewKind::Globe, "model/a- model/b"},
+    using enum LayerKind;
+    const std::tuple<ViewKind, std::vector<LayerKind>, QString> cases[] = {
+        {ViewKind::Planar,
+         {Dsm, Dom, Osgb, Las, Buildings, SharedLine},
+         "vector/4 vector/5 pointcloud/3 model/2 imagery/1 elevation/0"},
+        {ViewKind::Projected, {Jlas, Kml}, "vector/1 pointcloud/0"},
+        {ViewKind::Globe, {Terrain, Osgb, Kml, Line}, "kml/2 kml/3 model/1 elevation/0"},
     };
-    for (const auto& [scope, expected] : cases) {
+    for (const auto& [scope, kinds, expected] : cases) {
         LayerTreeWidget tree(scope);
         const QSignalSpy ticks(&tree, &LayerTreeWidget::layerVisibilityChanged);
-        tree.upsertLayer("甲", "DSM", true, "a");
-        tree.upsertLayer("乙", "constraint", false, "b");
-        tree.upsertLayer("甲", "dom", false, {});
-        tree.setLayerChecked("b", true);
+        for (int number = 0; const LayerKind kind : kinds)
+            tree.upsertLayer({scope, kind, QString::number(number++)}, "甲");
         EXPECT_EQ(listed(tree), expected);
-        tree.findLayerItem("b")->setCheckState(0, Qt::Unchecked);
-        EXPECT_THAT(QList(ticks), testing::ElementsAre(QVariantList{"b", false}));
+
+        const LayerId first{scope, kinds.front(), "0"};
+        tree.setLayerChecked(first, false);
+        tree.upsertLayer(first, "乙");
+        EXPECT_EQ(listed(tree), expected);
+        EXPECT_EQ(tree.findLayerItem(first)->text(0), "甲");
+        tree.findLayerItem(first)->setCheckState(0, Qt::Unchecked);
+        EXPECT_THAT(QList(ticks),
+                    testing::ElementsAre(QVariantList{QVariant::fromValue(first), false}));
     }
 }
 
@@ -78,19 +86,22 @@ TEST(LayerTree, ADropMovesALayerOnlyWithinItsCategory)
     };
     for (const auto& each : cases) {
         DraggedTree tree;
-        for (const QString id : {"a", "b", "c", "x"})
-            tree.upsertLayer(id, id == "x" ? "dsm" : "dom", true, id);
+        const auto idOf = [](const QString& name) {
+            return LayerId{ViewKind::Planar, name == "x" ? LayerKind::Dsm : LayerKind::Dom, name};
+        };
+        for (const char* name : {"a", "b", "c", "x"})
+            tree.upsertLayer(idOf(name), name);
         tree.resize(300, 500);
         tree.show();
-        const QTreeWidgetItem* target = tree.findLayerItem(each.target);
+        const QTreeWidgetItem* target = tree.findLayerItem(idOf(each.target));
         const QRect rect = tree.visualItemRect(each.place == Category ? target->parent() : target);
         const QSignalSpy moves(&tree, &LayerTreeWidget::layerOrderChanged);
-        tree.drag(each.dragged,
+        tree.drag(idOf(each.dragged),
                   {rect.center().x(), each.place == UpperHalf ? rect.top() : rect.bottom()});
 
         QString order;
         for (const auto& entry : tree.orderedLayerEntries())
-            order += entry.sourceId;
+            order += entry.id.source;
         EXPECT_EQ(order, each.order);
         EXPECT_EQ(moves.count(), each.order == "abcx" ? 0 : 1);
     }
@@ -100,11 +111,12 @@ TEST(LayerTree, ListsTheSavedLayersOrElseTheVisibleSources)
 {
     const QList<ImagerySource> sources = {{.id = "img", .name = "影像", .visible = true},
                                           {.id = "x_cia", .name = "地名"}};
+    const LayerId model{ViewKind::Globe, LayerKind::Osgb, "/a"}, names{.source = "x_cia"};
     LayerTreeWidget tree(ViewKind::Globe);
-    tree.loadGlobeLayers(sources, {{"", "影像"}});
+    tree.loadGlobeLayers(sources, {});
     EXPECT_EQ(listed(tree), "imagery/img");
-    tree.loadGlobeLayers(sources, {{"osgb:/a", "a", "model", false}, {"x_cia"}, {"osgb:/a", "b"}});
-    EXPECT_EQ(listed(tree), "model/osgb:/a- annotation/x_cia");
-    EXPECT_EQ(tree.findLayerItem("x_cia")->text(0), "地名");
-    EXPECT_EQ(tree.findLayerItem("osgb:/a")->toolTip(0), "/a");
+    tree.loadGlobeLayers(sources, {{model, "a", "", false}, {names}, {model, "b"}});
+    EXPECT_EQ(listed(tree), "model//a- annotation/x_cia");
+    EXPECT_EQ(tree.findLayerItem(names)->text(0), "地名");
+    EXPECT_EQ(tree.findLayerItem(model)->toolTip(0), "/a");
 }

@@ -3,7 +3,6 @@
 #include "ModalAnswers.h"
 #include "Walk.h"
 #include "WorkbenchTest.h"
-#include "layers/LayerIds.h"
 #include "pointcloud/TestCloud.h"
 #include "projected/Projected3DWidget.h"
 #include "raster/TestRaster.h"
@@ -25,7 +24,7 @@ const QPoint Places[] = {{30, 40},   {100, 40}, {170, 40},  {30, 100}, {100, 100
                          {170, 100}, {30, 160}, {100, 160}, {170, 160}};
 
 enum Kind { Cloud, Photo, Surface }; // as the tree has them, from the top down
-constexpr const char* Types[] = {"las", "dom", "dsm"};
+constexpr LayerKind Kinds[] = {LayerKind::Las, LayerKind::Dom, LayerKind::Dsm};
 
 /// A file of one colour; a surface is flat, and has that colour in the plane.
 struct Source {
@@ -98,15 +97,11 @@ private:
         note(layer.source->name);
         return &layer;
     }
-    QString idOf(const Source& source) const
+    LayerId idOf(const Source& source) const
     {
-        const QString path = home.path(source.name);
-        if (view == Planar)
-            return MakePlanarLayerId(Types[source.kind], path);
-        return source.kind == Cloud ? MakeProjectedLasLayerId({path})
-                                    : MakeProjectedLayerId(Types[source.kind], path);
+        return {view, Kinds[source.kind], home.path(source.name)};
     }
-    QTreeWidgetItem& item(const Layer& layer) const { return layerItem(view, idOf(*layer.source)); }
+    QTreeWidgetItem& item(const Layer& layer) const { return layerItem(idOf(*layer.source)); }
 
     // Files
 
@@ -260,7 +255,7 @@ private:
     {
         QStringList listed;
         for (const Layer& layer : layers()) {
-            listed << idOf(*layer.source);
+            listed << idOf(*layer.source).toText();
             EXPECT_EQ(item(layer).checkState(0) == Qt::Checked, layer.visible);
         }
         EXPECT_EQ(layerIds(view), listed);

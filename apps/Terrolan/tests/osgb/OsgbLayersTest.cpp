@@ -4,7 +4,6 @@
 #include "coordinates/ParameterFileController.h"
 #include "coordinates/T47ParameterWorkflow.h"
 #include "globe/osgQOpenGLWidget.h"
-#include "layers/LayerIds.h"
 #include "osgb/DomDsmExportService.h"
 #include "osgb/MadeUpModel.h"
 #include "osgb/OsgbDataset.h"
@@ -100,7 +99,7 @@ protected:
 
 TEST_F(OsgbLayers, AModelLiesOnItsOwnOrthophotoInThePlanarView)
 {
-    const QString id = MakePlanarLayerId("osgb", write("村庄"));
+    const LayerId id{ViewKind::Planar, LayerKind::Osgb, write("村庄")};
     exportProducts("村庄");
     load(Command::PlanarDom, "products/dom.tif");
     const MapExtent around{East - 5, East + 45, North - 5, North + 45};
@@ -112,7 +111,7 @@ TEST_F(OsgbLayers, AModelLiesOnItsOwnOrthophotoInThePlanarView)
                !planar().scene().anyLayerWantsFollowUpRead();
     }));
     const auto photo = groundIn(capture(ViewKind::Planar));
-    context().layers.removeLayerById(layerIds(ViewKind::Planar).first());
+    context().layers.removeLayerById(LayerId::fromText(layerIds(ViewKind::Planar).first()));
 
     for (int time = 0; time < 2; ++time)
         load(Command::PlanarOsgb, "村庄");
@@ -128,14 +127,14 @@ TEST_F(OsgbLayers, AModelLiesOnItsOwnOrthophotoInThePlanarView)
     EXPECT_NEAR(seen[1].bottom(), PixelOf(planar(), East, North).y(), 1);
 
     planar().zoomToExtent({0, 100, 0, 100});
-    chooseInMenus(layerItem(ViewKind::Planar, id), {"缩放至图层位置"});
+    chooseInMenus(layerItem(id), {"缩放至图层位置"});
     EXPECT_GT(groundIn(capture(ViewKind::Planar))[0].width(), 100);
 
     context().layers.setLayerVisible(id, false);
     EXPECT_FALSE(showsGround(ViewKind::Planar));
     context().layers.setLayerVisible(id, true);
     EXPECT_TRUE(showsGround(ViewKind::Planar));
-    chooseInMenus(layerItem(ViewKind::Planar, id), {"删除"});
+    chooseInMenus(layerItem(id), {"删除"});
     EXPECT_FALSE(showsGround(ViewKind::Planar));
 }
 
@@ -143,7 +142,7 @@ TEST_F(OsgbLayers, AModelLiesOnItsOwnSurfaceInTheProjectedView)
 {
     // Only the fine tiles have this hill.
     model.height = [](double x, double y) { return std::hypot(x - 10, y - 10) < 3 ? 5 : 0; };
-    const QString id = MakeProjectedLayerId("osgb", write("村庄"));
+    const LayerId id{ViewKind::Projected, LayerKind::Osgb, write("村庄")};
     exportProducts("村庄");
     auto& view = context().views.view<Projected3DWidget>();
     load(Command::ProjectedDsm, "products/dsm.tif");
@@ -153,7 +152,7 @@ TEST_F(OsgbLayers, AModelLiesOnItsOwnSurfaceInTheProjectedView)
     ASSERT_TRUE(waitUntil([&] { return !view.requestSurfaceRefinement(); }));
     const auto draped = groundIn(capture(ViewKind::Projected));
     for (const QString& raster : layerIds(ViewKind::Projected))
-        context().layers.removeLayerById(raster);
+        context().layers.removeLayerById(LayerId::fromText(raster));
 
     load(Command::ProjectedOsgb, "村庄");
     EXPECT_TRUE(showsGround(ViewKind::Projected));
@@ -169,13 +168,13 @@ TEST_F(OsgbLayers, AModelLiesOnItsOwnSurfaceInTheProjectedView)
 
 TEST_F(OsgbLayers, TheModelHigherInThePlanarTreeCoversTheOther)
 {
-    const QString low = MakePlanarLayerId("osgb", write("low"));
+    const LayerId low{ViewKind::Planar, LayerKind::Osgb, write("low")};
     model.origin.y() += 10;
     model.height = [](double, double) { return 50; };
-    const QString high = MakePlanarLayerId("osgb", write("high"));
+    const LayerId high{ViewKind::Planar, LayerKind::Osgb, write("high")};
     load(Command::PlanarOsgb, "low");
     load(Command::PlanarOsgb, "high");
-    for (const QString& top : {low, high, low}) {
+    for (const LayerId& top : {low, high, low}) {
         context().layers.tree(ViewKind::Planar).moveLayerToTop(top);
         EXPECT_TRUE(Shows(planar(), East + 5, North + 15,
                           top == low ? QColor(200, 40, 20) : QColor(20, 40, 200)));
@@ -202,12 +201,12 @@ TEST_F(OsgbLayers, TheGlobeShowsTheModelInItsPlace)
 {
     model.origin = {520000, 3450000, 30};
     model.southWest = {-20, -20};
-    const QString id = MakeGlobeOsgbLayerId(write("site"));
+    const LayerId id{ViewKind::Globe, LayerKind::Osgb, write("site")};
     const QByteArray metadata = home.read("site/metadata.xml");
     home.write("site/metadata.xml", QByteArray(metadata).replace("EPSG:4548", ""));
     load(Command::GlobeOsgbFolder, "site");
     EXPECT_THAT(answers.lastBox().text.toStdString(), StartsWith("无法根据索引中的经纬高插入点"));
-    EXPECT_THAT(layerIds(ViewKind::Globe), Not(Contains(id)));
+    EXPECT_THAT(layerIds(ViewKind::Globe), Not(Contains(id.toText())));
 
     applyProjection();
     home.write("site/metadata.xml", metadata);
@@ -226,7 +225,7 @@ TEST_F(OsgbLayers, TheGlobeShowsTheModelInItsPlace)
     EXPECT_NEAR(middle->latitude, 31.1714310761865, 2e-5);
     EXPECT_NEAR(middle->height, 30, 0.5);
 
-    chooseInMenus(layerItem(ViewKind::Globe, id), {"删除"});
+    chooseInMenus(layerItem(id), {"删除"});
     EXPECT_EQ(globe().modelRoot().getNumChildren(), 0u);
 }
 
@@ -235,14 +234,14 @@ TEST_F(OsgbLayers, ASetForAnotherSiteLeadsToAQuestionWhoseAnswerLasts)
     model.origin = {520000, 3450000, 30};
     model.epsg = 4547;
     const QString path = write("site");
-    const QString id = MakeGlobeOsgbLayerId(path);
+    const LayerId id{ViewKind::Globe, LayerKind::Osgb, path};
     applyProjection();
     const auto longitude = [&] {
         return Globe::ToGeographic(globe().modelRoot().getBound().center()).value().longitude;
     };
     answers.answer(QMessageBox::Cancel);
     load(Command::GlobeOsgbFolder, "site");
-    EXPECT_THAT(layerIds(ViewKind::Globe), Not(Contains(id)));
+    EXPECT_THAT(layerIds(ViewKind::Globe), Not(Contains(id.toText())));
 
     answers.answer("按 T47 参数");
     load(Command::GlobeOsgbFolder, "site");
@@ -282,7 +281,7 @@ TEST_F(OsgbLayers, GlobeModelsComeBackAsTheyWereAfterLoadsIntoOtherViews)
 {
     model.origin = {520000, 3450000, 30};
     applyProjection();
-    const QString id = MakeGlobeOsgbLayerId(write("site"));
+    const LayerId id{ViewKind::Globe, LayerKind::Osgb, write("site")};
     const QString lostIndex = write("lost");
     load(Command::GlobeOsgbFolder, "site");
     load(Command::GlobeOsgbFolder, "lost");
@@ -295,11 +294,11 @@ TEST_F(OsgbLayers, GlobeModelsComeBackAsTheyWereAfterLoadsIntoOtherViews)
     context().views.setCurrentView(ViewKind::Globe);
     ASSERT_TRUE(waitUntil([&] { return globe().modelRoot().getNumChildren() > 0; }));
     EXPECT_THAT(log(), HasSubstr("OSGB 索引不存在，已跳过恢复"));
-    EXPECT_EQ(layerItem(ViewKind::Globe, id).checkState(0), Qt::Unchecked);
+    EXPECT_EQ(layerItem(id).checkState(0), Qt::Unchecked);
     EXPECT_EQ(globe().modelRoot().getChild(0)->getNodeMask(), 0u);
 
     // Its disk comes back while the program runs.
-    QTreeWidgetItem& lost = layerItem(ViewKind::Globe, MakeGlobeOsgbLayerId(lostIndex));
+    QTreeWidgetItem& lost = layerItem({ViewKind::Globe, LayerKind::Osgb, lostIndex});
     EXPECT_EQ(lost.checkState(0), Qt::Checked);
     lost.setCheckState(0, Qt::Unchecked);
     lost.setCheckState(0, Qt::Checked);
@@ -312,20 +311,20 @@ TEST_F(OsgbLayers, GlobeModelsComeBackAsTheyWereAfterLoadsIntoOtherViews)
 
     // Only the model's own disk is absent.
     const QString local = home.write("lost.json", ReadBytes(lostIndex));
-    context().layers.removeLayerById(MakeGlobeOsgbLayerId(lostIndex));
+    context().layers.removeLayerById({ViewKind::Globe, LayerKind::Osgb, lostIndex});
     load(Command::GlobeOsgbIndex, "lost.json");
     ASSERT_TRUE(QFile::rename(home.path("lost"), home.path("away")));
     restart();
     context().views.setCurrentView(ViewKind::Globe);
     ASSERT_TRUE(waitUntil([&] { return globe().modelRoot().getNumChildren() > 0; }));
     EXPECT_EQ(status(), "OSGB 数据目录不存在，已跳过恢复：" + home.path("lost"));
-    EXPECT_THAT(layerIds(ViewKind::Globe), Contains(MakeGlobeOsgbLayerId(local)));
+    EXPECT_THAT(layerIds(ViewKind::Globe), Contains("osgb:" + local));
 }
 
 TEST_F(OsgbLayers, AModelWhoseReturnWasCancelledComesBackWhenItsBoxIsChecked)
 {
     model.origin = {520000, 3450000, 30};
-    const QString id = MakeGlobeOsgbLayerId(write("site"));
+    const LayerId id{ViewKind::Globe, LayerKind::Osgb, write("site")};
     load(Command::GlobeOsgbFolder, "site");
 
     // A read of this tile takes until there is something in the pipe.
@@ -342,10 +341,10 @@ TEST_F(OsgbLayers, AModelWhoseReturnWasCancelledComesBackWhenItsBoxIsChecked)
     ASSERT_TRUE(waitForLoads());
     EXPECT_EQ(status(), "倾斜模型加载已取消。");
     EXPECT_EQ(globe().modelRoot().getNumChildren(), 0u);
-    EXPECT_EQ(layerItem(ViewKind::Globe, id).checkState(0), Qt::Unchecked);
+    EXPECT_EQ(layerItem(id).checkState(0), Qt::Unchecked);
 
     ASSERT_TRUE(QFile::remove(tile) && QFile::rename(tile + ".away", tile));
-    layerItem(ViewKind::Globe, id).setCheckState(0, Qt::Checked);
+    layerItem(id).setCheckState(0, Qt::Checked);
     ASSERT_TRUE(waitForLoads());
     ASSERT_EQ(globe().modelRoot().getNumChildren(), 1u);
     EXPECT_NE(globe().modelRoot().getChild(0)->getNodeMask(), 0u);

@@ -105,9 +105,9 @@ TEST_F(PointCloudPickControllerTest, AClickShowsThePointAndSnappingFollowsItsSwi
 
     InputRouter& input = context().input;
     EXPECT_FALSE(input.queryPointCloudFocusDetail(view, {-50, -50}));
-    EXPECT_EQ(input.pickedLayerId(), "");
+    EXPECT_TRUE(input.pickedLayerId().isEmpty());
     EXPECT_EQ(input.queryPointCloudFocusDetail(view, near).value().z, point.z);
-    EXPECT_EQ(input.pickedLayerId(), layerIds(view).value(0));
+    EXPECT_EQ(input.pickedLayerId().toText(), layerIds(view).value(0));
     run(Command::PointSnap);
     EXPECT_FALSE(input.queryPointCloudFocusDetail(view, near));
 }
@@ -126,7 +126,7 @@ TEST_F(PointCloudPickControllerTest, TheStripsOfAMergeServeWhileNoCloudIsLoaded)
     const auto pick = [&] {
         return context().input.pickPointCloudAt(view, toPixels(view)(points[9]));
     };
-    EXPECT_EQ(pick().value().layerId, "merged_pointcloud");
+    EXPECT_EQ(pick().value().layerId.toText(), "merged_pointcloud");
     load(view, "far", {.count = 50, .east = 600'000}, InMemory);
     EXPECT_FALSE(pick());
 }

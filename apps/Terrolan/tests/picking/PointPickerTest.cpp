@@ -19,7 +19,7 @@ const MapExtent Everywhere{-1e9, 1e9, -1e9, 1e9};
 
 PointCloudSource listed(const QString& id, const CloudPoints& points)
 {
-    return {.id = id, .visitShownPoints = [points](auto&, auto& visit, auto&) {
+    return {.id = {.source = id}, .visitShownPoints = [points](auto&, auto& visit, auto&) {
                 std::ranges::for_each(points, visit);
             }};
 }
@@ -51,7 +51,7 @@ TEST(PointPickerTest, OnAMapTheNearestWinsThenTheHighestThenTheFirst)
         PointPicker picker({100, 50}, {104, 46});
         picker.search(listed("first", c.first), Everywhere);
         picker.search(listed("second", c.second), Everywhere);
-        EXPECT_EQ(picker.hit() ? picker.hit()->layerId : "none", c.winner) << c.name;
+        EXPECT_EQ(picker.hit() ? picker.hit()->layerId.source : "none", c.winner) << c.name;
     }
 }
 

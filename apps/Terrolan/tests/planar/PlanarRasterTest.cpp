@@ -1,7 +1,6 @@
 #include "ColourCases.h"
 #include "ModalAnswers.h"
 #include "WorkbenchTest.h"
-#include "layers/LayerIds.h"
 #include "levelstore/OverviewCache.h"
 #include "planar/PlanarPictures.h"
 #include "raster/RasterPackageWorkflow.h"
@@ -54,10 +53,10 @@ protected:
         return package;
     }
 
-    QString load(const QString& path, const QString& kind = "dom") const
+    LayerId load(const QString& path, LayerKind kind = LayerKind::Dom) const
     {
         EXPECT_TRUE(controller().loadPlanarImageLayer(path, kind, "test")) << log();
-        return MakePlanarLayerId(kind, path);
+        return {ViewKind::Planar, kind, path};
     }
 
     void settle() const
@@ -90,7 +89,7 @@ TEST_F(PlanarRasterTest, AMarkedPixelLiesUnderItsCoordinate)
         const double east = left + 1801.5 * 0.05, north = 4400000.21 - 707.5 * 0.05;
         for (const QString& path : {tiff, pack(tiff)}) {
             SCOPED_TRACE(path.toStdString());
-            const QString id = load(path);
+            const LayerId id = load(path);
             view().zoomToExtent({east - 0.7, east + 1.5, north - 1.1, north + 0.5});
             settle();
             const QRectF mark =
@@ -112,7 +111,7 @@ TEST_F(PlanarRasterTest, ATurnedRasterLiesInItsTruePlace)
                    .height = 1300,
                    .geoTransform = TurnedGrid(39500001.37, 4400000.21, 0.05, degrees),
                    .value = [](int x, int y, int) { return x == 1801 && y == 707 ? 255 : 0; }});
-        const QString id = load(path);
+        const LayerId id = load(path);
         const auto [east, north] = JqDomain::ApplyGeoTransform(
             TurnedGrid(39500001.37, 4400000.21, 0.05, degrees), 1801.5, 707.5);
         view().zoomToExtent({east - 0.7, east + 1.5, north - 1.1, north + 0.5});
@@ -126,11 +125,11 @@ TEST_F(PlanarRasterTest, ATurnedRasterLiesInItsTruePlace)
 
 TEST_F(PlanarRasterTest, OfTwoDistantLayersTheNewOneIsShownAndTheMenuZoomsToTheOther)
 {
-    const QString id = load(writePlain("red.tif", 0));
+    const LayerId id = load(writePlain("red.tif", 0));
     load(write("far.tif", {.geoTransform = {520000, 0.5, 0, 3450000, 0, -0.5}}));
     EXPECT_NEAR(view().visibleExtent().maxY, 3450001.6, 1e-6);
     EXPECT_THAT(log(), HasSubstr("视图只显示新图层：far"));
-    chooseInMenus(layerItem(ViewKind::Planar, id), {"缩放至图层位置"});
+    chooseInMenus(layerItem(id), {"缩放至图层位置"});
     EXPECT_NEAR(view().visibleExtent().maxY, North + 17.6, 1e-6);
     EXPECT_TRUE(shows(Qt::red));
     EXPECT_THAT(log(), HasSubstr("已缩放至图层位置：red"));
@@ -145,7 +144,7 @@ TEST_F(PlanarRasterTest, TheCommandLoadsShowsAndReports)
     run(Command::PlanarDom);
     EXPECT_THAT(log(), HasSubstr("已加载 DOM：" + path.toStdString()));
     EXPECT_TRUE(waitForLoads());
-    EXPECT_EQ(layerItem(ViewKind::Planar, MakePlanarLayerId("dom", path)).text(0), "正射 影像");
+    EXPECT_EQ(layerItem({ViewKind::Planar, LayerKind::Dom, path}).text(0), "正射 影像");
     EXPECT_EQ(context().views.currentView(), ViewKind::Planar);
     EXPECT_TRUE(waitUntil([&] { return view().width() > view().height(); }));
     EXPECT_NEAR(view().visibleExtent().maxY, North + 17.6, 1e-6);
@@ -191,7 +190,7 @@ TEST_F(PlanarRasterTest, LayersFollowTheTree)
     load(write("z.tif", {.bands = 1,
                          .type = GDT_Float32,
                          .value = [](int x, int, int) { return 9 + x * 0.01; }}),
-         "dsm");
+         LayerKind::Dsm);
     QStringList pictures = layerIds(ViewKind::Planar).filter("planar_dom:");
     const auto colorOf = [](const QString& id) {
         return id.contains("red.tif") ? Qt::red : Qt::blue;
@@ -211,7 +210,7 @@ TEST_F(PlanarRasterTest, UntaggedHolesOfASurfaceStayEmpty)
     load(write("z.tif", {.bands = 1,
                          .type = GDT_Float32,
                          .value = [](int x, int, int) { return x < 40 ? -9999 : 100 + x * 0.1; }}),
-         "dsm");
+         LayerKind::Dsm);
     EXPECT_TRUE(shows(Qt::black));
     EXPECT_THAT(log(), HasSubstr("低于 -1000 m 的高程按无数据处理"));
     EXPECT_TRUE(waitUntil([this] { return status().contains("低于 -1000 m 的高程按无数据处理"); }));
@@ -238,7 +237,7 @@ TEST_F(PlanarRasterTest, APictureWithoutAPlaceAsksForItsTfw)
 {
     const QString path = home.write("bare.pgm", "P5 2 2 255 abcd");
     QString reason;
-    EXPECT_FALSE(controller().loadPlanarImageLayer(path, "dom", "test", &reason));
+    EXPECT_FALSE(controller().loadPlanarImageLayer(path, LayerKind::Dom, "test", &reason));
     EXPECT_THAT(reason.toStdString(), HasSubstr(".tfw"));
 }
 
@@ -246,7 +245,7 @@ TEST_F(PlanarRasterTest, ASecondLoadLeavesNoCopy)
 {
     load(writePlain("a.tif", 0));
     settle();
-    const QString id = load(folder->path("a.tif"));
+    const LayerId id = load(folder->path("a.tif"));
     EXPECT_TRUE(shows(Qt::red));
     context().layers.removeLayerById(id);
     EXPECT_TRUE(shows(Qt::black));
@@ -254,7 +253,7 @@ TEST_F(PlanarRasterTest, ASecondLoadLeavesNoCopy)
 
 TEST_F(PlanarRasterTest, LayersCanBeHiddenRemovedAndClosedWhileTheyLoad)
 {
-    const QString hidden = load(writePlain("a.tif", 0));
+    const LayerId hidden = load(writePlain("a.tif", 0));
     context().layers.setLayerVisible(hidden, false);
     context().layers.removeLayerById(load(writePlain("b.tif", 2)));
     EXPECT_TRUE(waitForLoads());
@@ -279,7 +278,7 @@ TEST_F(PlanarRasterTest, PanningReadsWhatComesIntoView)
                             return x > 3000 && x / 2 % 2 ? 255 : 0;
                         }});
     for (const QString& path : {tiff, pack(tiff)}) {
-        const QString id = load(path);
+        const LayerId id = load(path);
         view().zoomToExtent({500000, 500020, North - 5, North + 5});
         settle();
         const double target = 500000 + 3503 * 0.5;
@@ -300,7 +299,7 @@ TEST_F(PlanarRasterTest, AMovingViewNeverRunsOutOfGround)
     };
     const QSize size = view().size();
     for (const QString& path : {tiff, pack(tiff)}) {
-        const QString id = load(path);
+        const LayerId id = load(path);
         view().zoomToExtent({501400, 501440, 3399920, 3399930});
         settle();
         EXPECT_TRUE(holes().isEmpty());
@@ -321,7 +320,7 @@ TEST_F(PlanarRasterTest, APictureHasItsOwnColoursHoweverItIsStored)
 {
     for (const ColourCase& file : ColourCases()) {
         file.write({}, folder->utf8Path("a.tif"));
-        const QString id = load(folder->path("a.tif"));
+        const LayerId id = load(folder->path("a.tif"));
         settle();
         const auto* texel = controller().layer(id)->textureImage()->data(30, 30);
         EXPECT_THAT(std::span(texel, 4),
@@ -355,7 +354,7 @@ TEST_F(PlanarRasterTest, TwoSheetsThatTouchJoinWithoutATrace)
                     .type = GDT_Float32,
                     .geoTransform = {left, 0.5, 0, North, 0, -0.5},
                     .value = [](int, int y, int) { return 50 + y; }}),
-             "dsm");
+             LayerKind::Dsm);
     view().zoomToExtent({500080, 500120, North - 60, North - 40});
     settle();
     const QImage image = view().captureImage();
@@ -366,13 +365,13 @@ TEST_F(PlanarRasterTest, TwoSheetsThatTouchJoinWithoutATrace)
 
 TEST_F(PlanarRasterTest, TransparentPixelsShowTheLayerBelow)
 {
-    const QString below = load(writePlain("below.tif", 2));
+    const LayerId below = load(writePlain("below.tif", 2));
     const auto redAtRight = [](int x, int, int band) { return x >= 32 && band % 3 == 0 ? 255 : 0; };
     for (const QString& path :
          {write("alpha.tif",
                 {.bands = 4, .options = {"PHOTOMETRIC=RGB", "ALPHA=YES"}, .value = redAtRight}),
           write("nodata.tif", {.noData = 0, .value = redAtRight})}) {
-        const QString id = load(path);
+        const LayerId id = load(path);
         context().layers.tree(ViewKind::Planar).moveLayerToBottom(below);
         EXPECT_TRUE(shows(Qt::blue, East - 8) && shows(Qt::red, East + 8)) << path.toStdString();
         context().layers.removeLayerById(id);
@@ -382,7 +381,7 @@ TEST_F(PlanarRasterTest, TransparentPixelsShowTheLayerBelow)
 TEST_F(PlanarRasterTest, NoDarkLineRunsAroundAHole)
 {
     const auto white = [](int, int, int) { return 255; };
-    const QString below = load(write("below.tif", {.value = white}));
+    const LayerId below = load(write("below.tif", {.value = white}));
     load(write("hole.tif",
                {.noData = 0, .value = [](int x, int, int) { return x < 30 ? 0 : 255; }}));
     context().layers.tree(ViewKind::Planar).moveLayerToBottom(below);
@@ -394,12 +393,12 @@ TEST_F(PlanarRasterTest, NoDarkLineRunsAroundAHole)
 
 TEST_F(PlanarRasterTest, AScaledSurfaceLooksLikeItsHeightsAndTwoAreFeathered)
 {
-    const QString plain =
+    const LayerId plain =
         load(write("plain.tif", {.bands = 1,
                                  .type = GDT_Float32,
                                  .value = [](int x, int, int) { return 80 + (x - 32) * 0.25; }}),
-             "dsm");
-    const auto texels = [&](const QString& id) {
+             LayerKind::Dsm);
+    const auto texels = [&](const LayerId& id) {
         settle();
         const osg::Image* image = controller().layer(id)->textureImage();
         return QByteArray(reinterpret_cast<const char*>(image->data()),
@@ -414,7 +413,7 @@ TEST_F(PlanarRasterTest, AScaledSurfaceLooksLikeItsHeightsAndTwoAreFeathered)
         dataset->GetRasterBand(1)->SetScale(0.01);
         dataset->GetRasterBand(1)->SetOffset(80);
     }
-    const QString scaled = load(folder->path("a.jdem"), "dsm");
+    const LayerId scaled = load(folder->path("a.jdem"), LayerKind::Dsm);
     EXPECT_EQ(texels(scaled), texels(plain));
     EXPECT_EQ(texels(plain)[3], 5); // the corner's alpha
     context().layers.setLayerVisible(scaled, false);
@@ -441,7 +440,8 @@ TEST_F(PlanarRasterTest, AFileThatCannotBeShownGetsAMessage)
         EXPECT_THAT(answers.lastBox().text.toStdString(), HasSubstr(reason));
         EXPECT_THAT(log(), HasSubstr(reason));
     }
-    EXPECT_FALSE(controller().loadPlanarImageLayer(folder->path("none.tif"), "dom", "test"));
+    EXPECT_FALSE(
+        controller().loadPlanarImageLayer(folder->path("none.tif"), LayerKind::Dom, "test"));
     EXPECT_THAT(log(), HasSubstr("加载失败：文件不存在"));
     EXPECT_THAT(layerIds(ViewKind::Planar), testing::IsEmpty());
 }

@@ -2,7 +2,6 @@
 #include "../planar/PlanarPictures.h"
 #include "ModalAnswers.h"
 #include "PackedCloud.h"
-#include "layers/LayerIds.h"
 #include "planar/OsgPlanarWidget.h"
 #include "pointcloud/JlasReader.h"
 #include "pointcloud/PointCloudPackageWorkflow.h"
@@ -86,7 +85,7 @@ TEST_F(PointCloudLayers, BothKindsAreShownColouredSizedHiddenAndRemovedInBothVie
             SCOPED_TRACE(path.toStdString() + (view == Planar ? " planar" : " projected"));
             load(view, {path});
             ASSERT_EQ(layerIds(view).size(), 1);
-            const QString id = layerIds(view).front();
+            const auto id = LayerId::fromText(layerIds(view).front());
             EXPECT_EQ(context().views.currentView(), view);
             EXPECT_GT(clouds().visibleLayers(view).at(0)->rootNode()->getNumChildren(), 0u);
             const int red = pixels(view, Qt::red);
@@ -111,7 +110,7 @@ TEST_F(PointCloudLayers, BothKindsAreShownColouredSizedHiddenAndRemovedInBothVie
             context().layers.setLayerVisible(id, true);
             EXPECT_EQ(pixels(view, Qt::red), red);
 
-            chooseInMenus(layerItem(view, id), {"删除"});
+            chooseInMenus(layerItem(id), {"删除"});
             EXPECT_EQ(pixels(view, Qt::red), 0);
             EXPECT_TRUE(clouds().visibleLayers(view).empty());
         }
@@ -223,7 +222,7 @@ TEST_F(PointCloudLayers, ProjectedLayersAreAppendedOnceAndNearOnesStayInSight)
 
     const QString far = writeLas("far.las", 38'501'000);
     load(Projected, {far});
-    EXPECT_EQ(clouds().projectedPointClouds().at("projected_las:" + far)->colorIndex, 1);
+    EXPECT_EQ(clouds().projectedPointClouds().at({Projected, LayerKind::Las, far})->colorIndex, 1);
     const auto seen = [this] { return context().views.view<Projected3DWidget>().visibleExtent(); };
     EXPECT_LT(seen().minX, 38'500'001);
     EXPECT_GT(seen().maxX, 38'501'099);

@@ -364,8 +364,9 @@ TEST_F(ProjectedView, PointLayersHaveTheirColoursAndGiveHeights)
     const osg::Vec3 shift(100, -100, 5);
     ProjectedPointClouds& clouds = view.clouds();
     clouds.setPointSize(9);
-    clouds.setPointCloudLayer("x", Corner + shift, array({b - shift}), array({{0, 1, 0}}), true);
-    clouds.setPointCloudLayer("y", Corner, array({a, c}), array({{1, 0, 0}}), true);
+    clouds.setPointCloudLayer({.source = "x"}, Corner + shift, array({b - shift}),
+                              array({{0, 1, 0}}), true);
+    clouds.setPointCloudLayer({.source = "y"}, Corner, array({a, c}), array({{1, 0, 0}}), true);
     EXPECT_EQ(colorAt(a), Qt::white) << "too few colours";
     EXPECT_EQ(colorAt(b), Qt::green);
     EXPECT_EQ(clouds.pointCloudHeightNear(West + 50, North - 150, 1), 0);
@@ -375,11 +376,11 @@ TEST_F(ProjectedView, PointLayersHaveTheirColoursAndGiveHeights)
     stream->setVertexArray(array({a}));
     stream->setColorArray(array({{0, 0, 1}}), osg::Array::BIND_PER_VERTEX);
     stream->addPrimitiveSet(new osg::DrawArrays(GL_POINTS, 0, 1));
-    clouds.setPointCloudLayerNode("y", stream, false);
+    clouds.setPointCloudLayerNode({.source = "y"}, stream, false);
     EXPECT_EQ(colorAt(a), Qt::blue);
     EXPECT_EQ(colorAt(c), Qt::black);
 
-    clouds.removePointCloudLayer("y");
+    clouds.removePointCloudLayer({.source = "y"});
     EXPECT_EQ(colorAt(a), Qt::black);
     EXPECT_FALSE(view.groundHeight(West + 50, North - 50));
     EXPECT_EQ(view.groundHeight(West + 150, North - 150), 9);

@@ -1,7 +1,6 @@
 #include "ModalAnswers.h"
 #include "TestGround.h"
 #include "WorkbenchTest.h"
-#include "layers/LayerIds.h"
 #include "projected/Projected3DWidget.h"
 #include "projected/ProjectedImageLayers.h"
 #include "workbench/Controllers.h"
@@ -82,12 +81,12 @@ TEST_F(ProjectedRasters, AHighPlateauIsLoadedDrapedHiddenAndRemoved)
         return context().messages.readout() == "东: 39500100.00 m  北: 4399900.00 m  高: 4200.00 m";
     }));
 
-    layerItem(Projected, MakeProjectedLayerId("dom", dom)).setCheckState(0, Qt::Unchecked);
+    layerItem({Projected, LayerKind::Dom, dom}).setCheckState(0, Qt::Unchecked);
     EXPECT_TRUE(middleBecomes(Qt::black));
 
     load(Command::ProjectedDsm, dsm);
     ASSERT_TRUE(waitForLoads());
-    chooseInMenus(layerItem(Projected, MakeProjectedLayerId("dsm", dsm)), {"删除"});
+    chooseInMenus(layerItem({Projected, LayerKind::Dsm, dsm}), {"删除"});
     EXPECT_FALSE(view().images().find(dsm.toStdString())) << "the second load has left no copy";
     EXPECT_TRUE(middleBecomes(QColor(59, 59, 115)));
     EXPECT_THAT(answers.boxes(), IsEmpty());
@@ -104,12 +103,12 @@ TEST_F(ProjectedRasters, TheTreeDecidesWhichLayerLiesOnTop)
 
     for (const auto& [dsm, height, dom, color] :
          {std::tuple{low, 10, red, Qt::red}, {high, 30, blue, Qt::blue}, {low, 10, red, Qt::red}}) {
-        context().layers.tree(Projected).moveLayerToTop(MakeProjectedLayerId("dsm", dsm));
-        context().layers.tree(Projected).moveLayerToTop(MakeProjectedLayerId("dom", dom));
+        context().layers.tree(Projected).moveLayerToTop({Projected, LayerKind::Dsm, dsm});
+        context().layers.tree(Projected).moveLayerToTop({Projected, LayerKind::Dom, dom});
         EXPECT_TRUE(heightBecomes(height));
         EXPECT_TRUE(middleBecomes(color));
     }
-    context().layers.setLayerVisible(MakeProjectedLayerId("dsm", low), false);
+    context().layers.setLayerVisible({Projected, LayerKind::Dsm, low}, false);
     EXPECT_TRUE(heightBecomes(30));
 }
 
@@ -138,18 +137,18 @@ TEST_F(ProjectedRasters, ACorrectedPhotoOfTheSameNameTakesTheOldOnesPlace)
 
 TEST_F(ProjectedRasters, ALoadEndsWhateverHappensToItsLayerMeanwhile)
 {
-    const std::function<void(const QString&)> interruptions[] = {
-        [&](const QString& id) { context().layers.setLayerVisible(id, false); },
-        [&](const QString& id) { context().layers.removeLayerById(id); },
-        [&](const QString&) {
+    const std::function<void(const LayerId&)> interruptions[] = {
+        [&](const LayerId& id) { context().layers.setLayerVisible(id, false); },
+        [&](const LayerId& id) { context().layers.removeLayerById(id); },
+        [&](const LayerId&) {
             view().centerOnExtent({0, 1, 0, 1}, 100);
         },
-        [&](const QString&) { context().views.setCurrentView(ViewKind::Planar); },
+        [&](const LayerId&) { context().views.setCurrentView(ViewKind::Planar); },
     };
     const QString dsm = file("a.tif", flatModel(10));
     for (const auto& interrupt : interruptions) {
         ASSERT_TRUE(rasters().loadProjectedDsm(dsm));
-        interrupt(MakeProjectedLayerId("dsm", dsm));
+        interrupt({Projected, LayerKind::Dsm, dsm});
         EXPECT_TRUE(waitForLoads());
     }
     EXPECT_TRUE(heightBecomes(10));

@@ -26,7 +26,7 @@ TEST_F(EmptyViewHints, AHintLastsWhileItsViewIsEmptyAndIsNotCaptured)
     run(Command::PlanarDom);
     ASSERT_TRUE(waitUntil([&] { return !hint->isVisible(); }));
 
-    context().layers.removeLayerById(layerIds(ViewKind::Planar).value(0));
+    context().layers.removeLayerById(LayerId::fromText(layerIds(ViewKind::Planar).value(0)));
     ASSERT_TRUE(waitUntil([&] { return hint->isVisible(); }));
 
     run(Command::DrawLine);

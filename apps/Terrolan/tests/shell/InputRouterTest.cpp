@@ -8,6 +8,8 @@ using enum ViewKind;
 
 namespace {
 
+const LayerId Cloud{Planar, LayerKind::Las, "a"};
+
 class Input : public ShellTest {
 protected:
     void SetUp() override
@@ -16,7 +18,7 @@ protected:
         input().installPicking(
             [this](ViewKind, QPointF) {
                 ++picks;
-                return PointCloudHit{500000, 4400000.5, 12, "planar_las:a", "一号航带"};
+                return PointCloudHit{500000, 4400000.5, 12, Cloud, "一号航带"};
             },
             [this](ViewKind, QPointF) {
                 ++snaps;
@@ -71,9 +73,9 @@ TEST_F(Input, APickedPointIsMarkedUntilEscapeOrItsLayerGoes)
     EXPECT_FALSE(marker);
 
     click(Planar, {10, 10});
-    context().layers.removeLayerById("planar_las:other");
+    context().layers.removeLayerById({Planar, LayerKind::Las, "other"});
     EXPECT_TRUE(marker);
-    context().layers.setLayerVisible("planar_las:a", false);
+    context().layers.setLayerVisible(Cloud, false);
     EXPECT_FALSE(marker);
 }
 

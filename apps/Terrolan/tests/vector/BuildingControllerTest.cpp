@@ -12,10 +12,7 @@ class Buildings : public VectorTest {
 protected:
     BuildingController& buildings() const { return window->controllers().buildings; }
     bool isEnabled(Command command) const { return context().commands.action(command).isEnabled(); }
-    QString resultName() const
-    {
-        return layerItem(ViewKind::Planar, BuildingExtractionLayerId).text(0);
-    }
+    QString resultName() const { return layerItem(BuildingExtractionLayerId).text(0); }
     void finish() const
     {
         ASSERT_TRUE(waitUntil([&] { return !buildings().isRunning(); }));
@@ -96,7 +93,7 @@ TEST_F(Buildings, APolygonLimitsTheRun)
     trace(Command::BuildingSelect, {{80, 50}, {98, 50}, {98, 78}});
     finish();
     EXPECT_EQ(status(), "提取完成，当前范围未检测到建筑物或围墙");
-    EXPECT_THAT(layerIds(ViewKind::Planar), Not(Contains(BuildingExtractionLayerId)));
+    EXPECT_THAT(layerIds(ViewKind::Planar), Not(Contains("planar_vector:building_extraction")));
 }
 
 TEST_F(Buildings, ACancelledOrFailedRunKeepsTheEarlierResult)
@@ -117,7 +114,7 @@ TEST_F(Buildings, ACancelledOrFailedRunKeepsTheEarlierResult)
     degrees.Write(home.utf8Path("degrees.tif")); // the view would refuse it
     context()
         .layers.tree(ViewKind::Planar)
-        .setCurrentLayer(MakePlanarLayerId("dsm", home.path("degrees.tif")));
+        .setCurrentLayer({ViewKind::Planar, LayerKind::Dsm, home.path("degrees.tif")});
     extractAll();
     EXPECT_EQ(status(), "建筑物提取失败：DSM 必须具有有效的投影坐标");
     EXPECT_EQ(buildings().result().buildings.size(), 3);

@@ -82,7 +82,7 @@ private:
 
     // Surface models
 
-    QString idOf(const Site& site) const { return MakePlanarLayerId("dsm", home.path(site.name)); }
+    LayerId idOf(const Site& site) const { return {Planar, LayerKind::Dsm, home.path(site.name)}; }
 
     void load(Site& site)
     {
@@ -142,7 +142,7 @@ private:
             return nullptr;
         Site* site = loaded[pick(loaded.size())];
         if (loaded.size() > 1 || oneIn(2))
-            context().layers.tree(Planar).setCurrentItem(&layerItem(Planar, idOf(*site)));
+            context().layers.tree(Planar).setCurrentItem(&layerItem(idOf(*site)));
         note(site->name);
         return site;
     }
@@ -150,7 +150,7 @@ private:
     void removeSite()
     {
         if (Site* site = chosenSite()) {
-            chooseInMenus(layerItem(Planar, idOf(*site)), {"删除"});
+            chooseInMenus(layerItem(idOf(*site)), {"删除"});
             site->isLoaded = false;
         }
     }
@@ -273,7 +273,7 @@ private:
 
     // The result
 
-    QTreeWidgetItem& item() const { return layerItem(Planar, BuildingExtractionLayerId); }
+    QTreeWidgetItem& item() const { return layerItem(BuildingExtractionLayerId); }
 
     void save()
     {
@@ -392,7 +392,7 @@ private:
             walls.push_back({wall.start, wall.end});
         expectFound("结果", outlines, walls);
 
-        ASSERT_EQ(layerIds(Planar).contains(BuildingExtractionLayerId), !found.empty());
+        ASSERT_EQ(layerIds(Planar).contains(BuildingExtractionLayerId.toText()), !found.empty());
         if (found.empty())
             return;
         EXPECT_EQ(

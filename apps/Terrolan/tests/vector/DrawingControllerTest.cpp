@@ -81,9 +81,9 @@ TEST_F(Drawing, ALineThatWasDeletedAfterSavingIsRememberedWhileOthersAreLeft)
         for (const double south : {10.0, 30.0})
             trace(Command::DrawLine, {{10, south}, {40, south}});
         answers.choose(home.path("lines"));
-        chooseInMenus(layerItem(ViewKind::Planar, lines()[0].layerId()), {"保存DXF"});
+        chooseInMenus(layerItem(lines()[0].id), {"保存DXF"});
         drag(pixel(40, 30), pixel(50, 40));
-        chooseInMenus(layerItem(ViewKind::Planar, lines()[1].layerId()), {"删除"});
+        chooseInMenus(layerItem(lines()[1].id), {"删除"});
         EXPECT_TRUE(waitUntil([&] { return lines().size() == 1; }));
     };
     saveTwoAndDeleteOne();
@@ -98,7 +98,7 @@ TEST_F(Drawing, ALineThatWasDeletedAfterSavingIsRememberedWhileOthersAreLeft)
     EXPECT_THAT(answers.lastBox().text.toStdString(),
                 AllOf(HasSubstr("1 条线的删除"), Not(HasSubstr("绘制的线"))));
 
-    chooseInMenus(layerItem(ViewKind::Planar, lines()[0].layerId()), {"删除"});
+    chooseInMenus(layerItem(lines()[0].id), {"删除"});
     EXPECT_TRUE(waitUntil([&] { return lines().empty(); }));
     EXPECT_TRUE(window->close());
 }
@@ -191,7 +191,7 @@ TEST_F(Drawing, LinesSnapToEachOtherAndComeBackFromTheirDxf)
     trace(Command::DrawLine, {{40.4, 40.3}, {80, 60}});
     EXPECT_TRUE(shows(25, 10, LineRed));
     const QString polygon = "planar_vector_constraint:1";
-    context().layers.setLayerVisible(polygon, false);
+    context().layers.setLayerVisible(LayerId::fromText(polygon), false);
     EXPECT_FALSE(shows(25, 10, LineRed));
     run(Command::DrawLine); // unfinished, and beside a hidden vertex
     clickAt(10.4, 10);
@@ -227,7 +227,7 @@ TEST_F(Drawing, VerticesAreDraggedInsertedAndDeleted)
     EXPECT_EQ(lines()[1].points.size(), 2);
 
     clickAt(10, 10);
-    EXPECT_EQ(context().layers.tree(ViewKind::Planar).currentLayerId(), lines()[0].layerId());
+    EXPECT_EQ(context().layers.tree(ViewKind::Planar).currentLayerId(), lines()[0].id);
     drag(pixel(10, 10), pixel(5.4, 50.3));
     mouse(ViewKind::Planar, QEvent::MouseMove, pixel(70, 70));
     editAt(40.3, 20, "插入节点");
@@ -293,7 +293,7 @@ TEST_F(Drawing, ASharedLineTakesItsHeightsFromASurfaceThatComesLater)
     EXPECT_THAT(lines()[0].points, ElementsAre(IsAt(20, 15, 106), IsAt(55, 15, 109),
                                                IsAt(105, 15, 0))); // no ground is known there
     // Nor does the line dive to it.
-    context().layers.zoomToLayer("shared_vector_constraint:1", {});
+    context().layers.zoomToLayer({ViewKind::Planar, LayerKind::SharedLine, "1"}, {});
     const auto shown = [&](double x, double height) {
         const QPointF at = pixelIn3D({500000 + x, 4399985, height});
         return Resembles(capture(ViewKind::Projected).pixelColor(at.toPoint()), SelectedAmber);
@@ -380,7 +380,7 @@ TEST_F(Drawing, TheProfileModeBorrowsTheOverlayAndGivesItBack)
     trace(Command::DrawLine, {{10, 10}, {40, 10}});
     context().views.enterProfileMode(ViewKind::Planar);
     planar().scene().vectors().setConstraintLines({}, {}, {}, {}, -1, -1);
-    context().layers.setLayerVisible(lines()[0].layerId(), true);
+    context().layers.setLayerVisible(lines()[0].id, true);
     EXPECT_THAT(overlay().polylines, IsEmpty());
     drag(pixel(10, 10), pixel(20, 20));
     run(Command::DrawLine); // would be drawn unseen

@@ -72,7 +72,7 @@ private:
     }
     QTreeWidgetItem& item(const Line& line) const
     {
-        return layerItem(ViewKind::Planar, MakeConstraintLineLayerId(line.id, 0));
+        return layerItem({ViewKind::Planar, LayerKind::Line, QString::number(line.id)});
     }
 
     // Drawing

@@ -88,8 +88,7 @@ struct TerrainLayer {
 
 struct MarkLayer {
     KmlFile* file;
-    ViewKind view;
-    QString id;
+    LayerId id;
     Mark mark; // as the file had it when it was read
     bool visible = true;
 };
@@ -224,12 +223,15 @@ private:
     }
 
     QString pathOf(const Package& package) const { return home.path(package.name + ".jdem"); }
-    QString idOf(const Package& package) const { return MakeLocalTerrainLayerId(pathOf(package)); }
+    LayerId idOf(const Package& package) const
+    {
+        return {Globe, LayerKind::Terrain, pathOf(package)};
+    }
     QTreeWidgetItem& item(const TerrainLayer& layer) const
     {
-        return layerItem(Globe, idOf(*layer.package));
+        return layerItem(idOf(*layer.package));
     }
-    QTreeWidgetItem& item(const MarkLayer& layer) const { return layerItem(layer.view, layer.id); }
+    QTreeWidgetItem& item(const MarkLayer& layer) const { return layerItem(layer.id); }
 
     // Terrain
 
@@ -312,8 +314,8 @@ private:
 
     QTreeWidgetItem& item(const Model& model) const
     {
-        return layerItem(Globe,
-                         MakeGlobeOsgbLayerId(home.path(model.name + '/' + model.name + ".json")));
+        return layerItem(
+            {Globe, LayerKind::Osgb, home.path(model.name + '/' + model.name + ".json")});
     }
 
     void loadModel(Model& model)
@@ -380,8 +382,7 @@ private:
         EXPECT_EQ(context().views.currentView(), view);
         if (view == Globe)
             serveSaved();
-        marks.push_back(
-            {&file, view, MakeKmlLayerId(++lastNumber, (int(view) + 1) % 3), file.mark});
+        marks.push_back({&file, {view, LayerKind::Kml, QString::number(++lastNumber)}, file.mark});
     }
 
     MarkLayer* anyMarks()
@@ -389,7 +390,7 @@ private:
         if (marks.empty())
             return nullptr;
         MarkLayer& layer = marks[pick(marks.size())];
-        note(layer.id);
+        note(layer.id.toText());
         return &layer;
     }
 
@@ -421,7 +422,7 @@ private:
     /// The globe's KML layers.
     void changeCategory()
     {
-        const auto isHere = [](const MarkLayer& layer) { return layer.view == Globe; };
+        const auto isHere = [](const MarkLayer& layer) { return layer.id.view == Globe; };
         const auto first = std::ranges::find_if(marks, isHere);
         if (first == marks.end())
             return;
@@ -461,7 +462,7 @@ private:
         if (!hasSurface)
             return;
         showsSurface = !showsSurface;
-        layerItem(Projected, MakeProjectedLayerId("dsm", home.path("地表.tif")))
+        layerItem({Projected, LayerKind::Dsm, home.path("地表.tif")})
             .setCheckState(0, showsSurface ? Qt::Checked : Qt::Unchecked);
     }
 
@@ -471,8 +472,8 @@ private:
     {
         if (const MarkLayer* layer = anyMarks()) {
             chooseInMenus(item(*layer), {"缩放至图层位置"});
-            EXPECT_EQ(context().views.currentView(), layer->view);
-            if (layer->view == Globe)
+            EXPECT_EQ(context().views.currentView(), layer->id.view);
+            if (layer->id.view == Globe)
                 serveSaved();
         }
     }
@@ -497,14 +498,15 @@ private:
     {
         QStringList listed;
         for (const TerrainLayer& layer : terrain) {
-            listed << idOf(*layer.package);
+            listed << idOf(*layer.package).toText();
             EXPECT_EQ(item(layer).checkState(0) == Qt::Checked, layer.visible)
                 << layer.package->name.toStdString();
         }
         EXPECT_EQ(layerIds(Globe).filter("jqt:"), listed);
         for (const ViewKind view : AllViews)
-            EXPECT_EQ(layerIds(view).filter("kml").size(),
-                      std::ranges::count(marks, view, &MarkLayer::view));
+            EXPECT_EQ(
+                layerIds(view).filter("kml").size(),
+                std::ranges::count(marks, view, [](const auto& each) { return each.id.view; }));
         for (const MarkLayer& layer : marks)
             EXPECT_EQ(item(layer).checkState(0) == Qt::Checked, layer.visible);
         const ViewKind view = context().views.currentView();
@@ -558,7 +560,7 @@ private:
             bool isFree = true;
             for (const MarkLayer& layer : marks) {
                 const auto& [place, height, mode] = layer.mark;
-                if (layer.view != view || !layer.visible || place != i)
+                if (layer.id.view != view || !layer.visible || place != i)
                     continue;
                 isFree = false;
                 if (mode != "absolute")

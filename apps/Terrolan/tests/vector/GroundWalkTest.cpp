@@ -15,7 +15,7 @@ constexpr double Slope = 0.8, PointSpacing = 1.5;
 /// One of the things that show the village, or a part of it.
 struct Source {
     Command command;
-    const char* kind;
+    LayerKind kind;
     QString name;
     QRectF area;
     QRectF heap = {}; // of earth, which only this one has seen
@@ -120,12 +120,10 @@ private:
 
     QTreeWidgetItem& item(const Source& source) const
     {
-        const QString path = home.path(source.name), kind = source.kind;
-        if (kind == "las")
-            return layerItem(Projected, MakeProjectedLasLayerId({path}));
+        const QString path = home.path(source.name);
+        const bool isModel = source.kind == LayerKind::Osgb;
         return layerItem(
-            Projected,
-            MakeProjectedLayerId(kind, kind == "dsm" ? path : path + '/' + source.name + ".json"));
+            {Projected, source.kind, isModel ? path + '/' + source.name + ".json" : path});
     }
 
     void load(Source& source)
@@ -301,14 +299,14 @@ private:
 
     ModalAnswers answers;
     Source sources[3] = {
-        {Command::ProjectedDsm, "dsm", "地表.tif", {0, 0, 70, 80}},
+        {Command::ProjectedDsm, LayerKind::Dsm, "地表.tif", {0, 0, 70, 80}},
         {Command::LoadPointCloudToProjected,
-         "las",
+         LayerKind::Las,
          "点云.las",
          {40, 0, 60, 80},
          {44, 36, 14, 14},
          5},
-        {Command::ProjectedOsgb, "osgb", "模型", {72, 40, 20, 20}, {72, 40, 20, 20}, 3}};
+        {Command::ProjectedOsgb, LayerKind::Osgb, "模型", {72, 40, 20, 20}, {72, 40, 20, 20}, 3}};
     std::vector<std::vector<Vertex>> drawn;
 };
 

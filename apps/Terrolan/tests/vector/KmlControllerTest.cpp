@@ -108,7 +108,7 @@ TEST_F(KmlLayers, MarksWithoutHeightsLieOnTheGroundThatTheProjectedViewShows)
                 name);
     };
     const auto idOf = [&](const QString& name) {
-        return MakeProjectedLayerId("dsm", home.path(name));
+        return LayerId{ViewKind::Projected, LayerKind::Dsm, home.path(name)};
     };
     load(Command::LoadKmlToProjected);
     ASSERT_TRUE(waitUntilExposed(projected()));
@@ -126,7 +126,7 @@ TEST_F(KmlLayers, MarksWithoutHeightsLieOnTheGroundThatTheProjectedViewShows)
     expectOnGround(625);
     for (const bool visible : {true, false}) {
         context().layers.setLayerVisible(idOf("plateau.tif"), visible);
-        context().layers.zoomToLayer("kml_projected:1", {});
+        context().layers.zoomToLayer({ViewKind::Projected, LayerKind::Kml, "1"}, {});
         expectOnGround(625);
     }
 }
@@ -183,7 +183,7 @@ TEST_F(KmlLayers, OnAMapWithZoneNumbersThePointGetsOneToo)
     context().views.exitDualView();
 
     for (const QString& id : layerIds(ViewKind::Planar))
-        context().layers.removeLayerById(id);
+        context().layers.removeLayerById(LayerId::fromText(id));
     load(Command::LoadKmlToPlanar);
     EXPECT_NEAR(overlay().points.at(0).x(), MarkEast, 0.001) << "that map has gone";
 }
@@ -377,12 +377,12 @@ TEST(KmlRecommendation, IsTheZoneOfTheDataInsideChina)
 TEST(KmlLabels, StandHalfwayAlongALineAndInTheMiddleOfAPolygon)
 {
     const KmlShapes shapes = CollectKmlShapes(
-        "id", std::vector<JqDomain::KmlFeature>{
-                  {"", "路", KmlGeometryKind::Line, {{{0, 0}, {2, 0}, {2, 8}}}},
-                  {"folder", "", KmlGeometryKind::Line, {{{0, 0}, {1, 1}}}},
-                  {"", "田", KmlGeometryKind::Polygon, {{{0, 0}, {6, 0}, {0, 3}, {0, 0}}}},
-                  {"folder", "", KmlGeometryKind::Point, {{{5, 5}}}},
-                  {"", "桩", KmlGeometryKind::Point, {{{7, 7}}}}});
+        {}, std::vector<JqDomain::KmlFeature>{
+                {"", "路", KmlGeometryKind::Line, {{{0, 0}, {2, 0}, {2, 8}}}},
+                {"folder", "", KmlGeometryKind::Line, {{{0, 0}, {1, 1}}}},
+                {"", "田", KmlGeometryKind::Polygon, {{{0, 0}, {6, 0}, {0, 3}, {0, 0}}}},
+                {"folder", "", KmlGeometryKind::Point, {{{5, 5}}}},
+                {"", "桩", KmlGeometryKind::Point, {{{7, 7}}}}});
     EXPECT_THAT(shapes.labels,
                 ElementsAre(ConstraintLabel{"路", {2, 3, 0}}, ConstraintLabel{"田", {2, 1, 0}},
                             ConstraintLabel{"桩", {7, 7, 0}}));
@@ -390,7 +390,7 @@ TEST(KmlLabels, StandHalfwayAlongALineAndInTheMiddleOfAPolygon)
     // At 60° a degree to the east is half as long as one to the north.
     const std::vector<JqDomain::KmlFeature> road = {
         {"", "路", KmlGeometryKind::Line, {{{0, 60, 900}, {0.02, 60, 100}, {0.02, 60.03, 100}}}}};
-    const osg::Vec3d middle = CollectKmlShapes("id", road, true).labels.at(0).position;
+    const osg::Vec3d middle = CollectKmlShapes({}, road, true).labels.at(0).position;
     EXPECT_LT((middle - osg::Vec3d(0.02, 60.01, 100)).length(), 1e-6);
 }
 

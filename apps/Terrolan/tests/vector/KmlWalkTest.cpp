@@ -67,8 +67,7 @@ public:
 
 private:
     struct Layer {
-        ViewKind view;
-        QString id;
+        LayerId id;
         std::optional<osg::Vec3d> mark = {}; // none for a surface
     };
 
@@ -91,13 +90,16 @@ private:
         answers.choose(path);
         run(view == Planar ? Command::PlanarDsm : Command::ProjectedDsm);
         EXPECT_TRUE(waitForLoads());
-        const QString id =
-            view == Planar ? MakePlanarLayerId("dsm", path) : MakeProjectedLayerId("dsm", path);
+        const LayerId id{view, LayerKind::Dsm, path};
         if (!std::ranges::count(layers, id, &Layer::id))
-            layers.push_back({view, id});
+            layers.push_back({id});
     }
 
-    bool isEmpty(ViewKind view) const { return !std::ranges::count(layers, view, &Layer::view); }
+    bool isEmpty(ViewKind view) const
+    {
+        return std::ranges::none_of(layers,
+                                    [&](const Layer& each) { return each.id.view == view; });
+    }
 
     /// In an empty view the client's own plane isn't known, unless the other one is beside it.
     void loadMark(ViewKind view)
@@ -105,7 +107,7 @@ private:
         const bool isDual = context().views.isDualView();
         const ViewKind map = !isDual || !isEmpty(view) ? view : view == Planar ? Projected : Planar;
         const auto surface = std::ranges::find_if(
-            layers, [&](const Layer& layer) { return layer.view == map && !layer.mark; });
+            layers, [&](const Layer& layer) { return layer.id.view == map && !layer.mark; });
         Client plane = *client;
         if (isEmpty(map))
             plane = {{},
@@ -115,7 +117,7 @@ private:
         else if (surface == layers.end())
             return; // beside KML files alone, which lie on either plane
         else if (isDual)
-            chooseInMenus(layerItem(map, surface->id), {"缩放至图层位置"});
+            chooseInMenus(layerItem(surface->id), {"缩放至图层位置"});
         note(client->name + (view == Planar ? " 平面" : " 三维"));
 
         answers.choose(home.write(
@@ -133,7 +135,7 @@ private:
         });
         run(view == Planar ? Command::LoadKmlToPlanar : Command::LoadKmlToProjected);
         EXPECT_TRUE(waitForLoads());
-        layers.push_back({view, MakeKmlLayerId(++number, view == Planar ? 1 : 2), PlaceOf(plane)});
+        layers.push_back({{view, LayerKind::Kml, QString::number(++number)}, PlaceOf(plane)});
     }
 
     QString parameters() const
@@ -151,8 +153,8 @@ private:
         if (layers.empty())
             return;
         const auto layer = layers.begin() + long(pick(layers.size()));
-        note(layer->id);
-        chooseInMenus(layerItem(layer->view, layer->id), {"删除"});
+        note(layer->id.toText());
+        chooseInMenus(layerItem(layer->id), {"删除"});
         layers.erase(layer);
     }
 
@@ -163,7 +165,7 @@ private:
             if (!layer.mark)
                 continue;
             const auto found = std::ranges::find(shown, layer.id, &KmlLayer::id);
-            ASSERT_NE(found, shown.end()) << layer.id.toStdString();
+            ASSERT_NE(found, shown.end()) << layer.id.toText().toStdString();
             const auto& mark = found->content.features.at(0).parts.at(0).at(0);
             expectNear("东", mark.x, layer.mark->x(), 0.001);
             expectNear("北", mark.y, layer.mark->y(), 0.001);

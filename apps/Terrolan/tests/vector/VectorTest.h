@@ -4,7 +4,6 @@
 #include "../planar/PlanarPictures.h"
 #include "ModalAnswers.h"
 #include "WorkbenchTest.h"
-#include "layers/LayerIds.h"
 #include "projected/Projected3DWidget.h"
 #include "vector/MadeUpVillage.h"
 #include "workbench/Controllers.h"
