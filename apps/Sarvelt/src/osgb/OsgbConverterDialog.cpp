@@ -57,9 +57,8 @@ OsgbConverterDialog::OsgbConverterDialog()
     m_t47->setExtentReader([](const QString& model) {
         OsgbDatasetScan scan;
         DeVozIO::ReadOsgbMetadata(model + "/metadata.xml", scan);
-        constexpr double Reach = 500; // metres that a model covers around its origin, or more
         const auto& [east, north, height] = scan.origin;
-        return MapExtent{east, east, north, north}.Widened(Reach, Reach);
+        return MapExtent{east, east, north, north};
     });
     m_t47->addRowsTo(fields);
     setBody(fields, m_scan, {});

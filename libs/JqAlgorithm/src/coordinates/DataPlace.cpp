@@ -14,9 +14,16 @@ namespace {
 constexpr double Gap = 1000, GapInFrame = 100; // metres
 constexpr double GapInDegrees = 0.01;
 
+/// What is known by one spot, such as a typed point or a model's origin, lies around it.
+MapExtent Ground(const MapExtent& known, double width)
+{
+    const bool isSpot = known.Width() == 0 && known.Height() == 0;
+    return isSpot ? known.Widened(width / 2, width / 2) : known;
+}
+
 bool AreNear(const std::optional<MapExtent>& one, const std::optional<MapExtent>& other, double gap)
 {
-    return one && other && !one->Widened(gap, gap).Misses(*other);
+    return one && other && !Ground(*one, gap).Widened(gap, gap).Misses(Ground(*other, gap));
 }
 
 /// Whether the box around both is hardly more than their ground.

@@ -16,7 +16,7 @@ struct DataPlace {
 
     bool IsKnown() const { return degrees || metres; }
     /// They lie less than a kilometre apart, or 100 m in a site's own frame of small numbers, where
-    /// every site is near the others.
+    /// every site is near the others. A single spot counts as so much ground.
     bool Touches(const DataPlace& other) const;
     bool operator==(const DataPlace&) const = default;
 };

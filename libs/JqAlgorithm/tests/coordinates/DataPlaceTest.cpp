@@ -61,6 +61,17 @@ TEST(DataPlace, TheSamePlaceIsRecognisedInOtherCoordinates)
     EXPECT_TRUE(frame.Touches(PlaceOnPlane({600, 600, 400, 400}, 117, 0)));
 }
 
+TEST(DataPlace, ASpotTellsOfTheGroundAroundIt)
+{
+    const auto onControlPoint = [](double north) {
+        return PlaceOnPlane({500200, 500200, north, north}, 117, 0);
+    };
+    const DataPlace site = Section(3400000);
+    EXPECT_TRUE(site.Touches(onControlPoint(3403400))) << "where he tried the parameters first";
+    EXPECT_TRUE(onControlPoint(3403400).Touches(site));
+    EXPECT_FALSE(site.Touches(onControlPoint(3405000))) << "the neighbour's";
+}
+
 TEST(DataPlace, TilesJoinToOneBoxAndARoadDoesNot)
 {
     std::vector<DataPlace> tiles, road;
