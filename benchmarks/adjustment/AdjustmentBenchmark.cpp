@@ -101,7 +101,7 @@ void MostBaselines(benchmark::State& state)
 {
     auto network = Grid(100, 100, 12);
     std::mt19937 random(1);
-    while (network.project.baselines.size() < 200000) {
+    while (network.project.importedBaselines.size() < 200000) {
         const int from = int(random() % 10000);
         const int north = int(random() % 4);
         const int east = int(random() % 7) - 3;

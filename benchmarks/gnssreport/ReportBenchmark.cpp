@@ -37,7 +37,7 @@ void ReportOfThreeModes(benchmark::State& run)
     std::size_t bytes = 0;
     for ([[maybe_unused]] auto each : run)
         bytes = Service::ReportHtml(project, *quality, {&rigid, &planar}, nullptr).size();
-    run.counters["baselines"] = double(project.baselines.size());
+    run.counters["baselines"] = double(project.importedBaselines.size());
     run.counters["loops"] = double(quality->checks.items.size());
     run.counters["MB"] = double(bytes) / 1e6;
 }

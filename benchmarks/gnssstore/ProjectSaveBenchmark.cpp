@@ -43,9 +43,9 @@ void AddSolvedTasks(Project& project, int count)
             .to = "G2",
             .delta = {i / 3.0, i / 7.0, i / 11.0},
             .covariance = {1e-6 / 3, 1e-7 / 3, 1e-7 / 7, 1e-6 / 7, 1e-7 / 9, 1e-6 / 9}};
-        project.baselines.push_back(baseline);
         project.tasks.push_back({.id = baseline.id,
                                  .hasResult = true,
+                                 .current = true,
                                  .configuration = std::string(300, 'c'),
                                  .outputDirectory = folder.Path("solutions").toStdString(),
                                  .outputKey = "none",

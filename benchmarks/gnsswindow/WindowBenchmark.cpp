@@ -39,8 +39,8 @@ void Edit(benchmark::State& run, GnssContext* context, GnssPageId page)
     double controllerMs = 0;
     for ([[maybe_unused]] auto each : run) {
         clock.start();
-        const auto error =
-            state.controller().SetBaselineUse(0, !state.project().baselines[0].enabled);
+        const auto& baseline = state.project().importedBaselines[0];
+        const auto error = state.controller().SetBaselineUse(baseline.id, !baseline.enabled);
         controllerMs += double(clock.nsecsElapsed()) / 1e6;
         state.finishEdit(error);
         Settle();
@@ -52,7 +52,7 @@ void Click(benchmark::State& run, GnssContext* context, GnssPageId page)
 {
     context->pages.showPage(page);
     Settle();
-    const auto& baselines = context->state.project().baselines;
+    const auto& baselines = context->state.project().importedBaselines;
     for (std::size_t index = 0; [[maybe_unused]] auto each : run) {
         index = (index + 701) % baselines.size();
         context->selection.selectItem(ToQString(baselines[index].id), true);
@@ -83,7 +83,7 @@ void FirstBaselinePage(benchmark::State& run)
         window.reset();
         run.ResumeTiming();
     }
-    run.counters["baselines"] = double(network.project.baselines.size());
+    run.counters["baselines"] = double(network.project.importedBaselines.size());
 }
 
 template <class Table>

@@ -73,7 +73,7 @@ public:
         const Matrix3 root = axes * Matrix3{{{level, 0, 0},
                                              {0.3 * level, 0.95 * level, 0},
                                              {0, 0.2 * level, size * m_recipe.sigmaVertical}}};
-        auto& baseline = project.baselines.emplace_back();
+        auto& baseline = project.importedBaselines.emplace_back();
         baseline.id = from + "-" + to;
         if (const int repeat = ++m_observed[baseline.id]; repeat > 1)
             baseline.id.append("#").append(std::to_string(repeat));
@@ -81,8 +81,8 @@ public:
         baseline.to = to;
         baseline.covariance = UpperTriangle(root * Transposed(root));
         baseline.delta = truth.at(to) - truth.at(from) + m_recipe.noiseFactor * (root * Draw(1, 1));
-        baseline.observationStart = TimeText(int(project.baselines.size()), 0);
-        baseline.observationEnd = TimeText(int(project.baselines.size()), 50);
+        baseline.observationStart = TimeText(int(project.importedBaselines.size()), 0);
+        baseline.observationEnd = TimeText(int(project.importedBaselines.size()), 50);
         return baseline;
     }
 

@@ -78,11 +78,9 @@ void BaselineEditor::addConstraintDifference()
 
 QString BaselineEditor::store()
 {
-    const Baseline* baseline = state().findBaseline(ToQString(m_id));
-    if (!baseline || state().isLocked())
+    if (!state().findBaseline(ToQString(m_id)) || state().isLocked())
         return {};
-    const auto index = std::size_t(baseline - project().baselines.data());
-    if (const auto error = controller().SetBaselineUse(index, m_use->isChecked()); !error.empty())
+    if (const auto error = controller().SetBaselineUse(m_id, m_use->isChecked()); !error.empty())
         return ToQString(error);
     forgetEdits();
     state().refresh();

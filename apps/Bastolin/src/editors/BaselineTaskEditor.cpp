@@ -109,10 +109,10 @@ void BaselineTaskEditor::addEpochRows(const Baseline& result)
     addCount("卫星数", result.satellites);
     addCount("解算历元", result.solutionEpochs);
     addCount("固定历元", result.fixedEpochs);
-    if (JqAlgorithm::Gnss::IsRecordPointSolution(result))
+    if (IsRecordPointSolution(result))
         tree().addValue(m_group, "点内合格历元",
                         QString("%1/%2").arg(result.qualifiedEpochs).arg(result.solutionEpochs));
-    if (!JqAlgorithm::Gnss::IsTrajectorySolution(result))
+    if (!IsTrajectorySolution(result))
         return;
     if (result.solutionEpochs > 0)
         tree().addValue(
@@ -131,8 +131,7 @@ void BaselineTaskEditor::addFitRows(const Baseline& result)
     tree().addValue(m_group,
                     JqAlgorithm::Gnss::IsPpkLibrarySolution(result) ? "位置 RMS (m)" : "RMS (m)",
                     result.hasRms ? FormatNumberText(result.rms) : "未返回");
-    if (result.source == JqAlgorithm::Gnss::PpkBatchEngine &&
-        JqAlgorithm::Gnss::IsRecordPointSolution(result)) {
+    if (result.source == JqAlgorithm::Gnss::PpkBatchEngine && IsRecordPointSolution(result)) {
         tree().addValue(m_group, "Ratio 用途", "诊断；固定状态由整数一致性及质量检核确定");
     } else if (result.hasRatioDiagnostics) {
         tree().addValue(m_group, "Ratio 阈值", FormatNumberText(result.ratioThreshold));
@@ -165,7 +164,7 @@ void BaselineTaskEditor::addFolderButton(const QString& text, const QString& ico
 
 void BaselineTaskEditor::addQualityHints(const BaselineTask& task)
 {
-    if (!JqAlgorithm::Gnss::HasCurrentResult(task))
+    if (!HasCurrentResult(task))
         return;
     Row* group = tree().addGroup("网络检核提示");
     for (const std::string& issue : task.qualityIssues)

@@ -1,5 +1,6 @@
 #include "editors/GnssPropertyPanel.h"
 
+#include "FindRecord.h"
 #include "editors/BaselineEditor.h"
 #include "editors/BaselineTaskEditor.h"
 #include "editors/CheckEditor.h"
@@ -307,9 +308,10 @@ void GnssPropertyPanel::addBaselineEditors(PropertyTree& tree)
         if (const auto version = m_state.dataVersion();
             std::exchange(m_geometryVersion, version) != version)
             m_geometry = m_state.controller().NetworkStations();
-        const auto index = std::size_t(baseline - m_state.project().baselines.data());
+        const auto* geometry =
+            JqShared::FindRecord(m_geometry, &BaselineGeometryRow::id, baseline->id);
         new BaselineEditor(m_context, tree, *baseline,
-                           index < m_geometry.size() ? m_geometry[index] : BaselineGeometryRow());
+                           geometry ? *geometry : BaselineGeometryRow());
     }
     if (const BaselineTask* task = m_state.findTask(m_selection.key()))
         new BaselineTaskEditor(m_context, tree, *task);

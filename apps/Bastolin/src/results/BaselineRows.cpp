@@ -128,7 +128,7 @@ bool IsKinematic(const ObservationFile* file)
 
 TableRow MakeTaskRow(const BaselineTask& task, const ObservationFile* rover)
 {
-    TableRow row = MakeRow(task.id, task.adjustmentEnabled, task.from, task.to);
+    TableRow row = MakeRow(task.id, task.result.enabled, task.from, task.to);
     row.cells[BaselineColumn::Mode] = task.recordIndex > 0 ? "动态" : "静态";
     if (IsKinematic(rover))
         for (int column = BaselineColumn::Delta; column < BaselineColumn::Length; ++column)
@@ -140,19 +140,20 @@ TableRow MakeTaskRow(const BaselineTask& task, const ObservationFile* rover)
 // On all threads, as a network of 30,000 baselines has half a million texts.
 std::vector<TableRow> MakeNetworkRows(const GnssStateController& state)
 {
-    const auto& baselines = state.project().baselines;
+    const auto baselines = JqAlgorithm::Gnss::NetworkBaselines(state.project());
+    const std::size_t imported = state.project().importedBaselines.size();
     const AdjustmentResult* result = state.currentResult(ResultView::Baselines);
     const std::vector<BaselineResidual> none;
     const NameIndex residuals(result ? result->baselines : none, &BaselineResidual::id);
     const auto geometry = state.controller().NetworkStations();
     const NameIndex sides(geometry, &BaselineGeometryRow::id);
-    const NameIndex tasks(state.project().tasks, &BaselineTask::id);
 
-    const auto makeRow = [&](const Baseline& baseline) {
+    const auto makeRow = [&](std::size_t i) {
+        const Baseline& baseline = *baselines[i];
         TableRow row = MakeRow(baseline.id, baseline.enabled, baseline.from, baseline.to);
         row.cells[BaselineColumn::Mode] = ObservationModeText(ToQString(baseline.observationMode));
-        PutSolution(row, baseline);
-        if (!tasks.Find(baseline.id)) { // else the task has the say
+        if (i < imported) { // else the task has the say
+            PutSolution(row, baseline);
             PutPeriod(row, baseline);
             row.cells[BaselineColumn::Status] =
                 QualityCell(state.controller().BaselineQuality(baseline));
@@ -168,7 +169,7 @@ std::vector<TableRow> MakeNetworkRows(const GnssStateController& state)
     std::vector<TableRow> rows(baselines.size());
     JqShared::ParallelForBlocks(rows.size(), [&](std::size_t first, std::size_t end) {
         for (std::size_t i = first; i < end; ++i)
-            rows[i] = makeRow(baselines[i]);
+            rows[i] = makeRow(i);
     });
     return rows;
 }
@@ -179,13 +180,12 @@ std::vector<TableRow> MakeBaselineRows(const GnssStateController& state)
 {
     const Project& project = state.project();
     std::vector<TableRow> rows = MakeNetworkRows(state);
-    const NameIndex baselines(project.baselines, &Baseline::id);
     const NameIndex files(project.files, &ObservationFile::id);
+    std::size_t solved = project.importedBaselines.size(); // the row of the next such task
     for (const BaselineTask& task : project.tasks) {
         const ObservationFile* rover = files.Find(task.toFile);
-        const Baseline* baseline = baselines.Find(task.id);
-        TableRow& row = baseline ? rows[baseline - project.baselines.data()]
-                                 : rows.emplace_back(MakeTaskRow(task, rover));
+        TableRow& row =
+            IsInNetwork(task) ? rows[solved++] : rows.emplace_back(MakeTaskRow(task, rover));
         MergeTask(row, state, task, rover);
     }
     return rows;

@@ -2,6 +2,7 @@
 
 #include "coordinates/TargetPlaneTransform.h"
 #include "gnss/LocalFrame.h"
+#include "gnss/ObservedNetwork.h"
 #include "gnss/quality/CoordinateListings.h"
 #include "tables/CoordinateTexts.h"
 
@@ -155,16 +156,17 @@ void AddBaselines(NetworkPicture& picture, const GnssStateController& state,
             if (residual.checkExceeded)
                 exceeded.insert(residual.id);
 
-    picture.lines.reserve(state.project().baselines.size() + state.project().tasks.size());
-    for (const Baseline& baseline : state.project().baselines) {
-        const auto line = LineBetween(positions, baseline.from, baseline.to);
+    const Project& project = state.project();
+    picture.lines.reserve(project.importedBaselines.size() + project.tasks.size());
+    for (const Baseline* baseline : JqAlgorithm::Gnss::NetworkBaselines(project)) {
+        const auto& [id, from, to] = std::tie(baseline->id, baseline->from, baseline->to);
+        const auto line = LineBetween(positions, from, to);
         if (!line)
             continue;
-        const bool alert = baseline.enabled && exceeded.contains(baseline.id);
-        const QColor color = !baseline.enabled ? 0xb6c0c9 : alert ? 0xc44c42 : 0x6d9aba;
-        picture.lines.push_back(
-            {ToQString(baseline.id), *line, color, !baseline.enabled,
-             ToQString(baseline.id + "：" + baseline.from + " → " + baseline.to), alert});
+        const bool alert = baseline->enabled && exceeded.contains(id);
+        const QColor color = !baseline->enabled ? 0xb6c0c9 : alert ? 0xc44c42 : 0x6d9aba;
+        picture.lines.push_back({ToQString(id), *line, color, !baseline->enabled,
+                                 ToQString(id + "：" + from + " → " + to), alert});
     }
 }
 
@@ -178,12 +180,10 @@ void AddUnsolvedTasks(NetworkPicture& picture, const GnssStateController& state,
             kinematicFiles.insert(file.id);
 
     for (const BaselineTask& task : state.project().tasks) {
-        const QString id = ToQString(task.id);
-        if (state.findBaseline(id) ||
-            (task.recordIndex == 0 && kinematicFiles.contains(task.toFile)))
+        if (IsInNetwork(task) || (task.recordIndex == 0 && kinematicFiles.contains(task.toFile)))
             continue;
         if (const auto line = LineBetween(positions, task.from, task.to))
-            picture.lines.push_back({id, *line, QColor(0x9aa7b2), true,
+            picture.lines.push_back({ToQString(task.id), *line, QColor(0x9aa7b2), true,
                                      ToQString(task.from + " → " + task.to + "：" + task.state)});
     }
 }

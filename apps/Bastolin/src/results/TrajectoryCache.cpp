@@ -1,8 +1,5 @@
 #include "results/TrajectoryCache.h"
 
-#include "gnss/baselines/BaselineTasks.h"
-#include "gnss/baselines/SolutionAcceptance.h"
-
 namespace DuVazuVa {
 
 using namespace JqDomain::Gnss;
@@ -11,8 +8,7 @@ TrajectoryCache::Sources TrajectoryCache::Sources::of(const Project& project)
 {
     Sources sources{{}, project.projection, project.sourceEllipsoid};
     for (const BaselineTask& task : project.tasks)
-        if (JqAlgorithm::Gnss::HasCurrentResult(task) &&
-            (task.recordIndex != 0 || JqAlgorithm::Gnss::IsTrajectorySolution(task.result)))
+        if (HasCurrentResult(task) && (task.recordIndex != 0 || IsTrajectorySolution(task.result)))
             sources.solutions.insert(
                 sources.solutions.end(),
                 {task.id, task.inputSignature, task.outputDirectory, task.outputVersion});

@@ -1,6 +1,7 @@
 #include "results/WebEngineReportBrowser.h"
 
 #include "forms/Layouts.h"
+#include "gnss/ObservedNetwork.h"
 #include "results/GnssReportPage.h"
 #include "results/ReportBrowser.h"
 
@@ -24,6 +25,7 @@ QT_END_NAMESPACE
 namespace DuVazuVa {
 
 using namespace RoVuzizUi;
+using JqAlgorithm::Gnss::NetworkBaselines;
 
 namespace {
 
@@ -178,7 +180,7 @@ void InstallReportBrowser(GnssContext& context)
     page->view().setBrowser(browser);
     QObject::connect(&context.state, &GnssStateController::refreshFinished, browser,
                      [browser, &state = context.state] {
-                         if (!state.isBusy() && !state.project().baselines.empty())
+                         if (!state.isBusy() && !NetworkBaselines(state.project()).empty())
                              QTimer::singleShot(300, browser, &WebEngineReportBrowser::start);
                      });
 }

@@ -1,6 +1,5 @@
 #include "tables/GnssTexts.h"
 
-#include "gnss/baselines/SolutionAcceptance.h"
 #include "text/AngleText.h"
 #include "text/FixedText.h"
 #include "text/NumberText.h"
@@ -90,7 +89,7 @@ QString ObservationModeText(const QString& storedMode)
 
 QString SolutionStatusText(const Baseline& baseline)
 {
-    if (JqAlgorithm::Gnss::IsTrajectorySolution(baseline) && baseline.solutionEpochs > 0 &&
+    if (IsTrajectorySolution(baseline) && baseline.solutionEpochs > 0 &&
         double(baseline.fixedEpochs) / baseline.solutionEpochs > 0.9)
         return "固定";
     const QString status = ToQString(baseline.solutionStatus);

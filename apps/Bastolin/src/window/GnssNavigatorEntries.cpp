@@ -1,5 +1,6 @@
 #include "window/GnssNavigatorEntries.h"
 
+#include "gnss/ObservedNetwork.h"
 #include "text/NaturalOrder.h"
 #include "window/GnssStateController.h"
 
@@ -32,18 +33,13 @@ NavigatorEntry VectorEntry(const Vector& vector)
             ToQString(vector.id + "  " + vector.from + " → " + vector.to)};
 }
 
-bool LacksBaseline(const GnssStateController& state, const BaselineTask& task)
-{
-    return !state.findBaseline(ToQString(task.id));
-}
-
-Entries BaselineEntries(const GnssStateController& state)
+Entries BaselineEntries(const Project& project)
 {
     Entries entries;
-    for (const auto& baseline : state.project().baselines)
-        entries.push_back(VectorEntry(baseline));
-    for (const auto& task : state.project().tasks)
-        if (LacksBaseline(state, task))
+    for (const Baseline* baseline : JqAlgorithm::Gnss::NetworkBaselines(project))
+        entries.push_back(VectorEntry(*baseline));
+    for (const BaselineTask& task : project.tasks)
+        if (!IsInNetwork(task))
             entries.push_back(VectorEntry(task));
     return entries;
 }
@@ -78,10 +74,7 @@ std::optional<std::size_t> ShownCount(const GnssStateController& state, GnssPage
     case Controls:
         return project.controls.size();
     case Baselines:
-        return project.baselines.size() +
-               std::ranges::count_if(project.tasks, [&](const BaselineTask& task) {
-                   return LacksBaseline(state, task);
-               });
+        return project.importedBaselines.size() + project.tasks.size();
     case RepeatedBaselines:
     case SynchronousLoops:
     case AsynchronousLoops:
@@ -130,7 +123,7 @@ Entries NavigatorEntries(const GnssStateController& state, GnssPageId page)
     case Controls:
         return PointEntries(state.project().controls, &ControlPoint::id);
     case Baselines:
-        return BaselineEntries(state);
+        return BaselineEntries(state.project());
     case RepeatedBaselines:
     case SynchronousLoops:
     case AsynchronousLoops:

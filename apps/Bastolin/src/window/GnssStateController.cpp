@@ -127,7 +127,7 @@ void GnssStateController::updateIndexes() const
 {
     if (const auto version = dataVersion(); std::exchange(m_indexedVersion, version) != version) {
         m_taskIndex = IndexById(project().tasks);
-        m_baselineIndex = IndexById(project().baselines);
+        m_importedIndex = IndexById(project().importedBaselines);
     }
 }
 
@@ -139,8 +139,9 @@ const BaselineTask* GnssStateController::findTask(const QString& id) const
 
 const Baseline* GnssStateController::findBaseline(const QString& id) const
 {
-    updateIndexes();
-    return LookUp(project().baselines, m_baselineIndex, id);
+    if (const BaselineTask* task = findTask(id))
+        return IsInNetwork(*task) ? &task->result : nullptr;
+    return LookUp(project().importedBaselines, m_importedIndex, id);
 }
 
 const ControlPoint* GnssStateController::findControl(const QString& name) const

@@ -92,6 +92,7 @@ public:
 
     // Lookups by hash. The pointers last until the next edit: keep none across a menu or box.
     const JqDomain::Gnss::BaselineTask* findTask(const QString& id) const;
+    /// One of the network, imported or solved.
     const JqDomain::Gnss::Baseline* findBaseline(const QString& id) const;
     const JqDomain::Gnss::ControlPoint* findControl(const QString& name) const;
 
@@ -182,7 +183,7 @@ private:
     mutable std::array<std::uint64_t, 3> m_seenData{};
     mutable std::uint64_t m_indexedVersion = 0;
     mutable QHash<QString, std::size_t> m_taskIndex;
-    mutable QHash<QString, std::size_t> m_baselineIndex;
+    mutable QHash<QString, std::size_t> m_importedIndex;
 };
 
 } // namespace DuVazuVa

@@ -13,6 +13,7 @@
 using namespace DuVazuVa;
 using namespace JqDomain::Gnss;
 using namespace JqTest;
+using JqAlgorithm::Gnss::NetworkBaselines;
 using testing::HasSubstr;
 
 namespace {
@@ -69,7 +70,7 @@ TEST_F(BaselineRun, TakesTheResultsAndListsTheFailures)
 
     EXPECT_EQ(reasons, "A → C\n计算未成功，未返回具体原因。请检查最近一次处理日志。");
     EXPECT_THAT(log(), HasSubstr("基线处理结束：成功 2，失败 1，取消 0"));
-    EXPECT_EQ(state.project().baselines.size(), 2u);
+    EXPECT_EQ(NetworkBaselines(state.project()).size(), 2u);
     EXPECT_TRUE(state.liveTasks().isEmpty());
     EXPECT_FALSE(progressDialog());
     EXPECT_TRUE(context.statusBar.isVisible());
@@ -109,7 +110,7 @@ TEST_F(BaselineRun, ClosingTheWindowSavesWhatWasSolvedAndAsksNothing)
     openFiles();
     runUntilOnlyTheLastHangs();
     EXPECT_TRUE(window.close());
-    EXPECT_EQ(savedProject().baselines.size(), 2u);
+    EXPECT_EQ(NetworkBaselines(savedProject()).size(), 2u);
 }
 
 TEST_F(BaselineRun, KeepsItsResultsWhenAnotherWindowHasSaved)
@@ -121,7 +122,7 @@ TEST_F(BaselineRun, KeepsItsResultsWhenAnotherWindowHasSaved)
     EXPECT_THAT(
         answers.lastBox().text.toStdString(),
         testing::StartsWith("解算结果已保留在本窗口，但尚未存入工程：工程已被另一个窗口保存"));
-    EXPECT_EQ(state.project().baselines.size(), 3u);
+    EXPECT_EQ(NetworkBaselines(state.project()).size(), 3u);
     EXPECT_TRUE(state.isModified());
 }
 
@@ -151,7 +152,7 @@ TEST_F(BaselineRun, DropsTheResultsOfAProjectThatHasChanged)
     ASSERT_EQ(controller.SetTaskProcessingEnabled(task(0).id, false), "");
     waitForJob();
     EXPECT_EQ(answers.lastBox().text, "工程已变化，本次处理结果未能保存，请重新处理。");
-    EXPECT_TRUE(state.project().baselines.empty());
+    EXPECT_TRUE(NetworkBaselines(state.project()).empty());
 }
 
 TEST_F(BaselineRun, TellsWhoAskedForItWhetherAllIsSolvedAndNamesEachBaseOnce)
@@ -233,7 +234,7 @@ TEST_F(BaselineRun, TheTableMenuWorksOnTheSelectionOrElseOnTheClickedRow)
 TEST_F(BaselineRun, TheNetworkMenuChoosesTheCheckedMode)
 {
     open();
-    const QString imported = ToQString(state.project().baselines[0].id);
+    const QString imported = ToQString(state.project().importedBaselines[0].id);
     const auto disabled = useMenu("刚性约束", [&] {
         emit context.requests.showNetworkMenu(imported, {200, 200});
     });

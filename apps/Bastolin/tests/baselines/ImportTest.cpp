@@ -260,7 +260,7 @@ TEST_F(Import, BaselinesSolvedAnewReplaceTheirVectorsOnlyWhenTheUserSaysSo)
                                 " 0 0 1 1 1 0 0 0\nB C 0 100 0 1 1 1 0 0 0\n";
         answers.choose(folder.write("cosa.txt", text));
         run("gnssImportBaselines");
-        return state.project().baselines.at(0).delta[0];
+        return state.project().importedBaselines.at(0).delta[0];
     };
     import("100");
     answers.answer("取消");
@@ -268,7 +268,7 @@ TEST_F(Import, BaselinesSolvedAnewReplaceTheirVectorsOnlyWhenTheUserSaysSo)
     EXPECT_THAT(answers.lastBox().text.toStdString(), HasSubstr("基线 A-B 已在工程中"));
     answers.answer("替换向量");
     EXPECT_EQ(import("100.1"), 100.1);
-    EXPECT_EQ(state.project().baselines.size(), 2u);
+    EXPECT_EQ(state.project().importedBaselines.size(), 2u);
 }
 
 TEST(ImportProgress, FollowsFiveFilesAndNeverMovesBack)

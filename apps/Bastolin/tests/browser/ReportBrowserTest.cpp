@@ -90,7 +90,7 @@ TEST_F(ReportInBrowser, ShowsFollowsTheThemeStaysInTheFileAndRecovers)
     EXPECT_EQ(status.text(), "报告浏览器已停止，可在浏览器中继续查看。");
 
     // The first of the two new reports is replaced while it loads.
-    state.finishEdit(controller.SetBaselineUse(0, false));
+    state.finishEdit(controller.SetBaselineUse("P1-P2", false));
     ASSERT_TRUE(waitUntil([this] { return status.text() == "正在加载报告…"; }));
     adjust(AdjustmentMode::Free);
     ASSERT_TRUE(waitForReport()) << status.text().toStdString();

@@ -102,7 +102,7 @@ TEST_F(MarkedRow, IsWhatTheButtonChanges)
     QApplication::processEvents();
     push("gnssBaselineUse");
     push("gnssBaselineUseApply");
-    EXPECT_TRUE(state.project().baselines[0].enabled);
+    EXPECT_TRUE(state.project().importedBaselines[0].enabled);
     EXPECT_FALSE(state.findBaseline(table.cellText(2, 0))->enabled);
 }
 

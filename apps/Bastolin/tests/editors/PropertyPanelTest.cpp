@@ -143,7 +143,7 @@ TEST_F(PropertyPanel, ABaselineIsShownAndSwitchedOff)
 TEST_F(PropertyPanel, AFailedLoopLeadsToItsBaselines)
 {
     JqTest::SimulatedNetwork network;
-    network.project.baselines[0].delta[0] += 0.5;
+    network.project.importedBaselines[0].delta[0] += 0.5;
     open(network.project);
     const auto items = state.qualityChecks().items;
     const auto passed = std::ranges::find_if(items, IsPassed, StatusOf);

@@ -60,14 +60,14 @@ TEST_F(BaselinePage, AnEditReachesTheRightRowOfASortedTable)
 {
     open();
     table().sortByColumn(Column::Length, Qt::DescendingOrder);
-    state.finishEdit(controller.SetBaselineUse(0, false));
+    state.finishEdit(controller.SetBaselineUse("P1-P2", false));
     EXPECT_EQ(cell(table(), "P1-P2", Column::Enabled), "否");
 
     table().sortByColumn(Column::Enabled, Qt::AscendingOrder);
-    ASSERT_EQ(controller.SetBaselineUse(0, true), "");
-    state.finishEdit(controller.SetBaselineUse(9, false));
-    EXPECT_EQ(table().cellText(0, Column::Id).toStdString(), state.project().baselines[9].id);
-    for (const Baseline& baseline : state.project().baselines) {
+    ASSERT_EQ(controller.SetBaselineUse("P1-P2", true), "");
+    state.finishEdit(controller.SetBaselineUse("P4-P8", false));
+    EXPECT_EQ(table().cellText(0, Column::Id).toStdString(), "P4-P8");
+    for (const Baseline& baseline : state.project().importedBaselines) {
         EXPECT_EQ(cell(table(), ToQString(baseline.id), Column::To), baseline.to);
         EXPECT_EQ(cell(table(), ToQString(baseline.id), Column::Enabled),
                   baseline.enabled ? "是" : "否");
@@ -80,7 +80,7 @@ TEST_F(BaselinePage, ClicksSelectOneOrSeveralAndARefreshKeepsThem)
     click(table(), rowOf(table(), "P1-P2"), Column::From);
     click(table(), rowOf(table(), "P4-P5"), Column::From, Qt::ControlModifier);
     EXPECT_EQ(selection.key(), "P4-P5");
-    state.finishEdit(controller.SetBaselineUse(0, false));
+    state.finishEdit(controller.SetBaselineUse("P1-P2", false));
     EXPECT_THAT(selection.baselineIds(), UnorderedElementsAre("P1-P2", "P4-P5"));
     EXPECT_THAT(table().selectedTexts(0), UnorderedElementsAre("P1-P2", "P4-P5"));
 

@@ -38,18 +38,21 @@ TEST_F(Calculation, WhatIsCancelledOrOutOfDateIsNotTakenOver)
     const struct {
         const char* command;
         const char* canceled;
+        const char* baseline;
         const char* stale;
     } cases[] = {
-        {"gnssFreeAdjustment", "计算已取消，未提交本次成果", "工程版本已改变，本次结果未接收"},
-        {"gnssParameterConversion", "参数转换已取消", "工程版本已改变，本次参数转换未接收"},
+        {"gnssFreeAdjustment", "计算已取消，未提交本次成果", "P1-P2",
+         "工程版本已改变，本次结果未接收"},
+        {"gnssParameterConversion", "参数转换已取消", "P4-P1",
+         "工程版本已改变，本次参数转换未接收"},
     };
-    for (std::size_t baseline = 0; const auto& each : cases) {
+    for (const auto& each : cases) {
         JqTest::trigger(window, each.command);
         context.jobs.cancel();
         waitForJob();
         EXPECT_THAT(log(), HasSubstr(each.canceled));
         JqTest::trigger(window, each.command);
-        ASSERT_EQ(controller.SetBaselineUse(baseline++, false), "");
+        ASSERT_EQ(controller.SetBaselineUse(each.baseline, false), "");
         waitForJob();
         EXPECT_THAT(log(), HasSubstr(each.stale));
         EXPECT_FALSE(controller.Result(AdjustmentMode::Free).valid);

@@ -72,7 +72,7 @@ TEST_F(NetworkPage, NorthIsUpAndColoursFollowTheResultWithoutLosingTheZoom)
     zoomIn(200);
     const double zoomed = view.transform().m11();
     EXPECT_THAT(zoomed, testing::AllOf(testing::Gt(80), testing::Lt(100)));
-    state.finishEdit(controller.SetBaselineUse(16, false));
+    state.finishEdit(controller.SetBaselineUse("P4-P6", false));
     EXPECT_EQ(item<BaselineItem>("P4-P6")->pen().style(), Qt::DashLine);
     EXPECT_EQ(view.transform().m11(), zoomed);
     run("gnssFitNetwork");

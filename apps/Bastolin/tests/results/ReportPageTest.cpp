@@ -85,8 +85,8 @@ TEST_F(ReportPage, LoadsOnlyWhenShownAndOnlyWhatHasChanged)
     waitForReport();
     EXPECT_EQ(browser.urls.size(), 1);
 
-    state.finishEdit(controller.SetBaselineUse(1, false)); // soon outdated by the next
-    state.finishEdit(controller.SetBaselineUse(0, false));
+    state.finishEdit(controller.SetBaselineUse("P4-P1", false)); // soon outdated by the next
+    state.finishEdit(controller.SetBaselineUse("P1-P2", false));
     waitForReport();
     ASSERT_EQ(browser.urls.size(), 2);
     EXPECT_EQ(browser.urls[1].query(), "revision=2");

@@ -15,7 +15,7 @@ using ResultPages = JqTest::ResultsFixture;
 TEST_F(ResultPages, AFailedCheckIsMarkedAndLeadsToItsBaselines)
 {
     JqTest::SimulatedNetwork network;
-    network.project.baselines[0].delta[0] += 0.5; // P1-P2
+    network.project.importedBaselines[0].delta[0] += 0.5; // P1-P2
     network.AddBaseline("P1", "P2");
     open(network.project);
 
@@ -43,7 +43,7 @@ TEST_F(ResultPages, AFailedCheckIsMarkedAndLeadsToItsBaselines)
 TEST_F(ResultPages, ALoopThatClosesButIsTooLongShowsWhy)
 {
     JqTest::SimulatedNetwork network; // of which only the ring around P5 is left
-    std::erase_if(network.project.baselines, [](const Baseline& line) {
+    std::erase_if(network.project.importedBaselines, [](const Baseline& line) {
         return line.from == "P5" || line.to == "P5" || line.id == "P2-P6" || line.id == "P4-P8";
     });
     network.project.qualityStandard = "GBT18314_2024";
@@ -91,7 +91,7 @@ TEST_F(ResultPages, PrecisionAndSummaryShowOnlyACurrentResult)
     };
     EXPECT_THAT(summary(), HasSubstr("自由度：24"));
     EXPECT_THAT(summary(), HasSubstr("选用等级：四等网"));
-    state.finishEdit(controller.SetBaselineUse(0, false));
+    state.finishEdit(controller.SetBaselineUse("P1-P2", false));
     EXPECT_THAT(summary(), HasSubstr("以上为启用的原始观测检核"));
     show(GnssPageId::Precision);
     EXPECT_EQ(weakest.rowCount() + find("gnssPrecisionTable").rowCount(), 0);
@@ -235,7 +235,7 @@ TEST_F(ResultPages, TheScreeningsFillTheResidualTablesUntilTheirInputsChange)
     EXPECT_EQ(cell(planar, "P5", 4), "有效");
     EXPECT_EQ(cell(find("gnssPlanarResidualParameters"), "平面有效点数", 1), "5");
 
-    state.finishEdit(controller.SetBaselineUse(0, false));
+    state.finishEdit(controller.SetBaselineUse("P1-P2", false));
     EXPECT_EQ(cell(spatial, "P1", 4), "正在计算残差…");
     EXPECT_EQ(cell(planar, "P5", 4), "正在计算…");
 }

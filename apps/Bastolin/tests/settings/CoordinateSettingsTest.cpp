@@ -649,7 +649,7 @@ TEST_F(CoordinateSettings, AConversionIsShownAndExportedOnlyWhileCurrent)
         answers.choose(folder.path("converted.csv"));
         press(dialog, "导出成果");
         EXPECT_TRUE(folder.read("converted.csv").contains("P5"));
-        ASSERT_EQ(controller.SetBaselineUse(0, false), "");
+        ASSERT_EQ(controller.SetBaselineUse("P1-P2", false), "");
         press(dialog, "导出成果");
         EXPECT_EQ(answers.lastBox().text, "参数转换成果已过期，请重新计算");
     });

@@ -89,7 +89,7 @@ private:
                 slipAt.empty() ? any(std::array<std::string, 3>{"P1", "P5", "P9"}) : slipAt;
             const Triple& place = network.truth.at(station);
             const Triple up = ((slipAt.empty() ? 0.6 : -0.6) / Length(place)) * place;
-            for (auto& baseline : next.baselines) {
+            for (auto& baseline : next.importedBaselines) {
                 if (baseline.from == station)
                     baseline.delta = baseline.delta - up;
                 if (baseline.to == station)

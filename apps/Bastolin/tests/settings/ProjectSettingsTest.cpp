@@ -61,7 +61,7 @@ TEST_F(ProjectSettings, ARefusalKeepsTheDialogOpen)
 {
     SimulatedNetwork network;
     network.project.sourceEllipsoid.semiMajorAxis = 1;
-    network.project.baselines.clear();
+    network.project.importedBaselines.clear();
     showUnsaved(network.project);
     inDialog("gnssProjectSettings", [](QDialog& dialog) {
         press(dialog, "确定");

@@ -29,7 +29,7 @@ public:
     explicit SurveyedGround(const Site& place)
         : site(place), grid(Grid(site.number % 3)), network(recipe(site))
     {
-        for (auto& baseline : network.project.baselines)
+        for (auto& baseline : network.project.importedBaselines)
             (baseline.from == LateStation || baseline.to == LateStation ? m_later : m_observed)
                 .push_back(baseline);
     }

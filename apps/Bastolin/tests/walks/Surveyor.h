@@ -53,7 +53,7 @@ protected:
           hasReceiverPositions(hasReceivers)
     {
         auto project = ground.network.project;
-        project.baselines.clear();
+        project.importedBaselines.clear();
         project.hasReference = false;
         project.referencePoint.clear();
         project.projection =

@@ -14,7 +14,7 @@ namespace {
 
 class ProjectFiles : public GnssWindowFixture {
 protected:
-    void edit() { ASSERT_TRUE(state.finishEdit(controller.SetBaselineUse(0, false))); }
+    void edit() { ASSERT_TRUE(state.finishEdit(controller.SetBaselineUse("P1-P2", false))); }
 
     QString writeOther()
     {
@@ -28,14 +28,16 @@ protected:
         EXPECT_EQ(state.projectPath(), folder.path("net.vezevo"));
         EXPECT_EQ(window.windowTitle(), "模拟控制网[*] — GNSS数据处理");
         EXPECT_TRUE(window.isWindowModified());
-        EXPECT_FALSE(state.project().baselines.at(0).enabled);
+        EXPECT_FALSE(state.project().importedBaselines.at(0).enabled);
         EXPECT_TRUE(state.findBaseline("P8-P9"));
         EXPECT_TRUE(window.centralWidget()->isEnabled());
     }
 
     bool savedBaselineIsEnabled(const QString& name)
     {
-        return JqIO::Gnss::ProjectFromJson(folder.utf8Path(name)).project.baselines.at(0).enabled;
+        return JqIO::Gnss::ProjectFromJson(folder.utf8Path(name))
+            .project.importedBaselines.at(0)
+            .enabled;
     }
 };
 
@@ -134,7 +136,7 @@ TEST_F(ProjectFiles, AFolderRenamedWhileOpenIsLeftAloneUntilItIsBack)
     EXPECT_FALSE(window.isWindowModified());
     EXPECT_FALSE(savedBaselineIsEnabled("job/net.vezevo"));
 
-    ASSERT_TRUE(state.finishEdit(controller.SetBaselineUse(0, true)));
+    ASSERT_TRUE(state.finishEdit(controller.SetBaselineUse("P1-P2", true)));
     ASSERT_TRUE(QDir().rename(home, renamed));
     answers.choose(folder.path("renamed/net.vezevo"));
     run("gnssSaveProjectAs");
@@ -166,7 +168,7 @@ TEST_F(ProjectFiles, ADamagedOneCanGoBackToTheStateBeforeItsLastSave)
     answers.answer("恢复并打开");
     open();
     ASSERT_TRUE(waitUntil([&] { return state.projectPath() == folder.path("net.vezevo"); }));
-    EXPECT_TRUE(state.project().baselines.at(0).enabled);
+    EXPECT_TRUE(state.project().importedBaselines.at(0).enabled);
 }
 
 TEST_F(ProjectFiles, DiscardDropsOnlyWhatHasNotSavedItself)
@@ -182,8 +184,9 @@ TEST_F(ProjectFiles, DiscardDropsOnlyWhatHasNotSavedItself)
     answers.answer(QMessageBox::Discard);
     EXPECT_TRUE(window.close());
     const auto saved = JqIO::Gnss::ProjectFromJson(folder.utf8Path("net.vezevo")).project;
-    EXPECT_TRUE(saved.baselines.at(0).enabled);
-    EXPECT_EQ(std::ranges::count(saved.baselines, "P8-P9", &JqDomain::Gnss::Baseline::id), 0);
+    EXPECT_TRUE(saved.importedBaselines.at(0).enabled);
+    EXPECT_EQ(std::ranges::count(saved.importedBaselines, "P8-P9", &JqDomain::Gnss::Baseline::id),
+              0);
     EXPECT_EQ(saved.history.size(), logged);
 }
 

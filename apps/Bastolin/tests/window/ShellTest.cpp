@@ -74,7 +74,7 @@ TEST_F(Shell, CommandsFollowProjectAndResults)
     EXPECT_TRUE(enabled("gnssExportStationCoordinates"));
     EXPECT_FALSE(enabled("gnssExportPpkPoints"));
 
-    ASSERT_TRUE(state.finishEdit(controller.SetBaselineUse(0, false)));
+    ASSERT_TRUE(state.finishEdit(controller.SetBaselineUse("P1-P2", false)));
     EXPECT_FALSE(enabled("gnssExportAdjustmentReport"));
     EXPECT_TRUE(showsText(window, "数据已修改，待重算"));
 }
@@ -118,7 +118,7 @@ TEST_F(Shell, JobThatThrowsFailsAndItsCompletionMayStartTheNext)
 TEST_F(Shell, WorkAskedForDuringOtherWorkFollowsItAndLosesNothing)
 {
     open();
-    const auto switchOff = [this](std::size_t baseline, auto&& meanwhile) {
+    const auto switchOff = [this](const char* baseline, auto&& meanwhile) {
         return context.jobs.await([=](auto& edited) {
             meanwhile();
             return edited.SetBaselineUse(baseline, false);
@@ -129,20 +129,21 @@ TEST_F(Shell, WorkAskedForDuringOtherWorkFollowsItAndLosesNothing)
     QTimer::singleShot(0, &window, [&] {
         isAsked = true;
         isAsked.notify_all();
-        second = switchOff(1, [] {});
+        second = switchOff("P4-P1", [] {});
     });
-    EXPECT_EQ(switchOff(0, [&] { isAsked.wait(false); }), "");
+    EXPECT_EQ(switchOff("P1-P2", [&] { isAsked.wait(false); }), "");
     EXPECT_EQ(second, "");
     EXPECT_FALSE(state.isBusy());
-    EXPECT_FALSE(state.project().baselines.at(0).enabled);
-    EXPECT_FALSE(state.project().baselines.at(1).enabled);
+    EXPECT_FALSE(state.findBaseline("P1-P2")->enabled);
+    EXPECT_FALSE(state.findBaseline("P4-P1")->enabled);
 }
 
 TEST_F(Shell, ClosingRunsTheCompletionBeforeTheQuestion)
 {
     open();
-    context.jobs.start({}, runUntilCanceled,
-                       [&](const Answer&) { EXPECT_EQ(controller.SetBaselineUse(0, false), ""); });
+    context.jobs.start({}, runUntilCanceled, [&](const Answer&) {
+        EXPECT_EQ(controller.SetBaselineUse("P1-P2", false), "");
+    });
     answers.answer(QMessageBox::Cancel);
     EXPECT_FALSE(window.close());
     EXPECT_EQ(answers.lastBox().text, "当前工程有未保存的修改，是否保存？");

@@ -27,10 +27,9 @@ public:
         step("按列排序", 4, [this] { sort(); });
         step("点一行", 2, [this] { clickRow(); });
         step("停用或启用基线", 2, [this] {
-            const auto line = pick(state.project().baselines.size());
+            const auto line = any(state.project().importedBaselines);
             hasResult = false;
-            state.finishEdit(
-                controller.SetBaselineUse(line, !state.project().baselines[line].enabled));
+            state.finishEdit(controller.SetBaselineUse(line.id, !line.enabled));
         });
         for (const char* command :
              {"gnssFreeAdjustment", "gnssWeightedAdjustment", "gnssPlanarRigidAdjustment"})

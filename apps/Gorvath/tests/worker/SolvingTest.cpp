@@ -39,7 +39,7 @@ TEST_F(Solving, FiveStationsOfAllSystemsGiveTenAcceptedBaselines)
         SCOPED_TRACE(each.from + '-' + each.to);
         EXPECT_LT(errorOf(each.result), 0.010);
         EXPECT_EQ(JqAlgorithm::Gnss::AssessTaskQuality(project, each).status, "合格");
-        EXPECT_TRUE(each.adjustmentEnabled);
+        EXPECT_TRUE(each.result.enabled);
     }
     const Baseline& first = task().result;
     EXPECT_THAT(first.source, MatchesRegex("Mostrane [0-9.]+"));

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "gnss/Project.h"
+#include "gnss/ObservedNetwork.h"
 
 #include <span>
 #include <string_view>
@@ -12,7 +12,7 @@ namespace JqAlgorithm::Gnss {
 /// their place without copying the rest.
 struct NetworkInput {
     NetworkInput(const JqDomain::Gnss::Project& project)
-        : baselines(project.baselines), controls(project.controls),
+        : baselines(NetworkBaselines(project)), controls(project.controls),
           approximateStations(project.approximateStations), frame(project.frame),
           epoch(project.epoch), referencePoint(project.referencePoint),
           referenceCoordinate(project.referenceCoordinate), hasReference(project.hasReference),
@@ -25,7 +25,7 @@ struct NetworkInput {
     {
     }
 
-    std::span<const JqDomain::Gnss::Baseline> baselines;
+    BaselineList baselines;
     double covarianceFactor = 1; // for all of them
     std::span<const JqDomain::Gnss::ControlPoint> controls;
     std::span<const JqDomain::Gnss::ApproximateStation> approximateStations;

@@ -13,17 +13,19 @@
 
 namespace JqAlgorithm::Gnss {
 
-/// The enabled ones of a project's baselines and their end points, numbered in byte order of the
-/// names. Points into the list, which must outlive it.
+/// The imported baselines, and behind them the tasks' current ones. Points into the project.
+using BaselineList = std::vector<const JqDomain::Gnss::Baseline*>;
+BaselineList NetworkBaselines(const JqDomain::Gnss::Project& project);
+
+/// The enabled ones of some baselines and their end points, numbered in byte order of the names.
 struct ObservedNetwork {
-    explicit ObservedNetwork(std::span<const JqDomain::Gnss::Baseline> all,
-                             const JqShared::CancelCallback& cancel = {});
+    explicit ObservedNetwork(const BaselineList& all, const JqShared::CancelCallback& cancel = {});
 
     /// The point's number, or -1 when no enabled baseline touches it.
     int Find(std::string_view name) const;
 
-    std::vector<const JqDomain::Gnss::Baseline*> baselines; // in project order
-    std::vector<std::array<int, 2>> ends;                   // from and to of each baseline
+    BaselineList baselines;               // in project order
+    std::vector<std::array<int, 2>> ends; // from and to of each baseline
     std::vector<std::string> points;
 };
 

@@ -31,9 +31,9 @@ TEST(ResultComparisons, ShowTheErrorsOfTheControls)
 TEST(CoordinateListings, PositionsSpreadAlongEnabledBaselinesOnly)
 {
     Project project = ExampleTriangle();
-    project.baselines.push_back(MakeBaseline("D", "A", {-30, 40, 0}));
-    project.baselines.back().enabled = false;
-    project.baselines.push_back(MakeBaseline("X", "Y", {1, 1, 1}));
+    project.importedBaselines.push_back(MakeBaseline("D", "A", {-30, 40, 0}));
+    project.importedBaselines.back().enabled = false;
+    project.importedBaselines.push_back(MakeBaseline("X", "Y", {1, 1, 1}));
     const auto positions = ApproximateCoordinates(project);
     EXPECT_EQ(positions.size(), 3u);
     EXPECT_THAT(positions.at("C"), Near({6378357.03, 80, 30}, 1e-8));

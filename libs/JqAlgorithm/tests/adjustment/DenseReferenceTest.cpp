@@ -122,7 +122,7 @@ private:
         m_conditions.clear();
         vtpv = 0;
         freedom = -int(n);
-        for (const Baseline& b : m_project.baselines) {
+        for (const Baseline& b : m_project.importedBaselines) {
             if (b.enabled)
                 Observe(Pick(b.to) - Pick(b.from), Vec(b.delta) - (Point(b.to) - Point(b.from)),
                         Mat(b.covariance));
@@ -263,9 +263,10 @@ TEST_P(AgreesWithDenseSolution, InCoordinatesSigma0AndEveryPrecision)
     EXPECT_EQ(result.degreesOfFreedom, dense.freedom);
     EXPECT_NEAR(result.sigma0, std::sqrt(variance), 1e-6);
     ExpectSamePoints(result, dense, variance);
-    ASSERT_EQ(result.baselines.size(), network.project.baselines.size() - 1);
+    ASSERT_EQ(result.baselines.size(), network.project.importedBaselines.size() - 1);
     for (std::size_t k = 0; k < result.baselines.size(); ++k)
-        ExpectSameBaseline(result.baselines[k], network.project.baselines[k], dense, variance);
+        ExpectSameBaseline(result.baselines[k], network.project.importedBaselines[k], dense,
+                           variance);
 }
 
 INSTANTIATE_TEST_SUITE_P(AllModes, AgreesWithDenseSolution,

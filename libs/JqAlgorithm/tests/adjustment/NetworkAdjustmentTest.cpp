@@ -39,7 +39,7 @@ TEST(NetworkAdjustment, FreeNetworkMovesItsReferencePointToo)
 {
     Project project = ExampleTriangle();
     project.referencePoint = "B"; // A, C and D then need corrections of -1, +1 and +1 cm
-    project.baselines.push_back(MakeBaseline("C", "D", {10, 0, 0}));
+    project.importedBaselines.push_back(MakeBaseline("C", "D", {10, 0, 0}));
     const auto result = RunNetworkAdjustment(project, Mode::Free);
     EXPECT_THAT(result.points.at(1).xyz, Near({6378137 - 0.01 / 4, 0, 0}, 1e-8));
 }
@@ -158,7 +158,7 @@ TEST(NetworkAdjustment, TakesTenThousandPointsAndNoMore)
     SimulatedNetwork line({.rows = 1, .columns = 10001, .spacing = 10});
     EXPECT_EQ(RunNetworkAdjustment(line.project, Mode::Free).message,
               "首版单工程上限为一万点、二十万条基线，请分网处理");
-    line.project.baselines.back().enabled = false;
+    line.project.importedBaselines.back().enabled = false;
     const auto result = RunNetworkAdjustment(line.project, Mode::Free);
     ASSERT_TRUE(result.valid) << result.message;
     EXPECT_EQ(result.points.size(), 10000u);
@@ -168,7 +168,7 @@ TEST(NetworkAdjustment, OneBaselineWithoutAPositionIsRelativeAndUntested)
 {
     Project project;
     project.projection = JqDomain::MakeGaussProjectionSettings(114, 0);
-    project.baselines = {MakeBaseline("B", "A", {100, 50, 20})};
+    project.importedBaselines = {MakeBaseline("B", "A", {100, 50, 20})};
     const auto result = RunConstrainedAdjustment(project, Mode::Free);
     ASSERT_TRUE(result.valid) << result.message;
     EXPECT_FALSE(result.positioned || result.points[1].hasPlane || result.points[1].precisionValid);
@@ -190,7 +190,7 @@ TEST(NetworkAdjustment, WithEveryPointHeldTheResidualsAreTheMisclosures)
     SimulatedNetwork network({.rows = 2, .columns = 2, .noiseFactor = 0});
     for (const auto& [name, xyz] : network.truth)
         network.AddControl(name, Use::Fixed);
-    network.project.baselines[0].delta[1] += 0.2;
+    network.project.importedBaselines[0].delta[1] += 0.2;
     const auto result = RunConstrainedAdjustment(network.project, Mode::Rigid);
     ASSERT_TRUE(result.valid) << result.message;
     EXPECT_EQ(result.unknownCount, 0);
@@ -218,8 +218,8 @@ TEST(NetworkAdjustment, SpurStaysUntestableUnderAVeryWeakDatum)
 TEST(NetworkAdjustment, ComponentLimitGrowsWithTheLength)
 {
     Project project;
-    project.baselines = {MakeBaseline("A", "B", {10000, 0, 0}, 1),
-                         MakeBaseline("A", "B", {10000, 0.1, 0.08}, 2)};
+    project.importedBaselines = {MakeBaseline("A", "B", {10000, 0, 0}, 1),
+                                 MakeBaseline("A", "B", {10000, 0.1, 0.08}, 2)};
     const auto result = RunNetworkAdjustment(project, Mode::Free);
     EXPECT_NEAR(result.baselines.at(0).checkLimit, 0.042426, 1e-6);
     EXPECT_THAT(result.baselines[0].componentExceeded, ElementsAre(false, true, false));

@@ -45,9 +45,9 @@ inline Project ExampleTriangle()
     project.hasReference = true;
     project.referencePoint = "A";
     project.referenceCoordinate = {6378137, 0, 0};
-    project.baselines = {MakeBaseline("A", "B", {100, 50, 20}),
-                         MakeBaseline("B", "C", {120, 30, 10}),
-                         MakeBaseline("A", "C", {220.03, 80, 30})};
+    project.importedBaselines = {MakeBaseline("A", "B", {100, 50, 20}),
+                                 MakeBaseline("B", "C", {120, 30, 10}),
+                                 MakeBaseline("A", "C", {220.03, 80, 30})};
     ControlPoint& control = project.controls.emplace_back();
     control.id = "A";
     control.coordinate = project.referenceCoordinate;

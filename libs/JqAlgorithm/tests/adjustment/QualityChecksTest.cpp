@@ -32,9 +32,9 @@ std::vector<QualityCheckItem> ItemsOf(const QualityCheckSet& set, Kind kind)
 Project Triangle(double gap)
 {
     Project project;
-    project.baselines = {MakeBaseline("A", "B", {3000, 0, 0}, 0),
-                         MakeBaseline("B", "C", {0, 4000, 0}, 0),
-                         MakeBaseline("A", "C", {3000, 4000, -gap}, 0)};
+    project.importedBaselines = {MakeBaseline("A", "B", {3000, 0, 0}, 0),
+                                 MakeBaseline("B", "C", {0, 4000, 0}, 0),
+                                 MakeBaseline("A", "C", {3000, 4000, -gap}, 0)};
     return project;
 }
 
@@ -80,8 +80,8 @@ TEST(QualityStandards, RailwayIsHonouredButNotOffered)
 TEST(RawChecks, TellsSessionsRepeatsAndKindsOfLoopApart)
 {
     Project project = Triangle(0.004);
-    project.baselines.push_back(MakeBaseline("B", "A", {-3000.02, 0.005, 0}, 1));
-    project.baselines.push_back(MakeBaseline("X", "Y", {1, 1, 1}, 1)); // another crew
+    project.importedBaselines.push_back(MakeBaseline("B", "A", {-3000.02, 0.005, 0}, 1));
+    project.importedBaselines.push_back(MakeBaseline("X", "Y", {1, 1, 1}, 1)); // another crew
     const auto set = CheckRawObservations(project)->checks;
     EXPECT_EQ(set.sessionCount, 3);
     ASSERT_EQ(set.items.size(), 3u);
@@ -99,13 +99,13 @@ TEST(RawChecks, TellsSessionsRepeatsAndKindsOfLoopApart)
     EXPECT_NEAR(set.items[2].component1Mm, 20, 1e-6);
     EXPECT_EQ(set.summary, "D级网：已检核项目未见超限。");
 
-    project.baselines[3] = MakeBaseline("B", "A", {-3000.2, 0, 0});
+    project.importedBaselines[3] = MakeBaseline("B", "A", {-3000.2, 0, 0});
     const auto untimed = CheckRawObservations(project)->checks;
     EXPECT_EQ(StatusOf(untimed.items.at(0)), Status::ExceededProvisional);
     EXPECT_EQ(untimed.items.at(2).kind, Kind::UndeterminedLoop);
     EXPECT_EQ(untimed.summary, "D级网：已完成限差比较的项目存在超限；未检核 1 项。");
 
-    project.baselines[3] = MakeBaseline("B", "A", {-3000.2, 0, 0}, 0);
+    project.importedBaselines[3] = MakeBaseline("B", "A", {-3000.2, 0, 0}, 0);
     EXPECT_TRUE(ItemsOf(CheckRawObservations(project)->checks, Kind::RepeatedBaseline).empty());
 }
 
@@ -118,14 +118,14 @@ TEST(ResultWarnings, AnAntennaHeightThatIsOffIsNamedThoughAllLengthsAgree)
         result.rawQuality = CheckRawObservations(project);
         return FindResultWarnings(project, result);
     };
-    project.baselines.push_back(MakeBaseline("B", "A", {-3000.01, 0, 0.03}, 1));
+    project.importedBaselines.push_back(MakeBaseline("B", "A", {-3000.01, 0, 0.03}, 1));
     EXPECT_THAT(warnings(), testing::IsEmpty());
-    project.baselines.push_back(MakeBaseline("B", "C", {0, 4000, 0.1}, 1));
+    project.importedBaselines.push_back(MakeBaseline("B", "C", {0, 4000, 0.1}, 1));
     EXPECT_EQ(CheckRawObservations(project)->checks.summary, "D级网：已检核项目未见超限。");
     EXPECT_THAT(warnings(), ElementsAre(StartsWith("重复基线 B—C 在不同时段相差达 0.100 m")));
-    project.baselines.push_back(MakeBaseline("C", "A", {-3000, -4000, -0.1}, 1));
+    project.importedBaselines.push_back(MakeBaseline("C", "A", {-3000, -4000, -0.1}, 1));
     EXPECT_THAT(warnings(), ElementsAre(StartsWith("C 的重复基线在不同时段相差达 0.100 m")));
-    project.baselines[0].delta[2] = 0.09;
+    project.importedBaselines[0].delta[2] = 0.09;
     EXPECT_THAT(warnings(), ElementsAre(StartsWith("重复基线 A—B 等 3 条在不同时段相差达 0.1")));
 }
 
@@ -283,7 +283,7 @@ TEST(RawChecks, LoopLimitsFollowTheStandard)
         project.qualityStandard = c.standard;
         project.qualityGrade = c.grade;
         if (!c.synchronous)
-            project.baselines[0] = MakeBaseline("A", "B", {3000, 0, 0}, 1);
+            project.importedBaselines[0] = MakeBaseline("A", "B", {3000, 0, 0}, 1);
         const auto verdict = CheckRawObservations(project)->checks.items.at(0).evaluations.at(0);
         EXPECT_NEAR(verdict.componentLimitMm, c.componentMm, 0.01) << c.standard;
         EXPECT_NEAR(verdict.totalLimitMm, c.totalMm, 0.01) << c.standard;
@@ -298,12 +298,12 @@ TEST(RawChecks, ReusesWhatItCanAndCountsTheSidesOfALoop)
     Project& project = ring.project;
     const auto first = CheckRawObservations(project);
     EXPECT_EQ(StatusOf(first->checks.items.at(0)), Status::Passed);
-    project.baselines[0].covariance[0] *= 2;
+    project.importedBaselines[0].covariance[0] *= 2;
     EXPECT_EQ(CheckRawObservations(project, first), first);
     project.qualityStandard = "GBT18314_2024";
     project.qualityGrade = "B"; // at most six sides
     EXPECT_EQ(StatusOf(CheckRawObservations(project, first)->checks.items.at(0)), Status::Exceeded);
-    project.baselines[0].enabled = false;
+    project.importedBaselines[0].enabled = false;
     EXPECT_TRUE(CheckRawObservations(project, first)->checks.items.empty());
 }
 
@@ -371,8 +371,8 @@ TEST(RawChecks, APlantedErrorIsFoundAndNamedInTheLargestNetworkToo)
         auto result = RunConstrainedAdjustment(network.project, Mode::Weighted);
         EXPECT_TRUE(result.valid && result.autoWeighted) << result.message;
 
-        const std::string wrong = network.project.baselines[7].id;
-        network.project.baselines[7].delta[0] += 0.5;
+        const std::string wrong = network.project.importedBaselines[7].id;
+        network.project.importedBaselines[7].delta[0] += 0.5;
         const auto checks = CheckRawObservations(network.project)->checks;
         for (const QualityCheckItem& loop : checks.items)
             EXPECT_EQ(StatusOf(loop) == Status::Exceeded,
@@ -474,10 +474,10 @@ TEST(ResultGrading, FollowsTheStandardWithoutANewAdjustment)
     EXPECT_EQ(verdict(Kind::FreeCorrection, "P1-P2").status, Status::NotApplicable);
     EXPECT_EQ(verdict(Kind::ConstraintDifference, "P1-P2").status, Status::NotChecked);
 
-    std::swap(project.baselines[0], project.baselines[1]);
+    std::swap(project.importedBaselines[0], project.importedBaselines[1]);
     EXPECT_EQ(ErrorOf([&] { RecheckAdjustmentResult(project, result); }),
               "基线成果与当前观测顺序不匹配");
-    project.baselines[0].enabled = false;
+    project.importedBaselines[0].enabled = false;
     EXPECT_EQ(ErrorOf([&] { RecheckAdjustmentResult(project, result); }),
               "观测数据与平差成果不匹配，需要重新平差");
     EXPECT_EQ(ErrorOf([&] { QualityChecksFor(project, *result.rawQuality, &result); }),

@@ -28,7 +28,7 @@ void AddSession(SimulatedNetwork& network, const std::vector<int>& occupied, int
     }
     for (std::size_t i = 0; i < occupied.size(); ++i) {
         for (std::size_t j = i + 1; j < occupied.size(); ++j) {
-            Baseline& line = network.project.baselines.emplace_back();
+            Baseline& line = network.project.importedBaselines.emplace_back();
             line.from = network.Name(occupied[i]);
             line.to = network.Name(occupied[j]);
             line.id = line.from + "-" + line.to + "#" + std::to_string(session);
@@ -54,7 +54,7 @@ struct Job {
 SimulatedNetwork Observe(const Job& job, unsigned seed, double errorOfVector = 0)
 {
     SimulatedNetwork network({.rows = (job.points + 6) / 7, .columns = 7, .seed = seed});
-    network.project.baselines.clear();
+    network.project.importedBaselines.clear();
     std::mt19937 random(seed);
     std::vector<int> known;
     int next = 0;
@@ -106,7 +106,7 @@ TEST(Sessions, StatedPrecisionsCoverTheTrueErrors)
             int components = 0;
             for (unsigned seed = 0; seed < 80; ++seed) {
                 SimulatedNetwork network = Observe(job, seed, errorOfVector);
-                auto& baselines = network.project.baselines;
+                auto& baselines = network.project.importedBaselines;
                 const std::size_t inSession = baselines.size() / job.sessions;
                 for (std::size_t k = seed % inSession; missing > 0 && k < baselines.size();
                      k += inSession)
@@ -125,7 +125,7 @@ TEST(Sessions, ALongRingThatAloneShowsCentringErrorsIsReported)
     // a side of each.
     const auto summaryOf = [](int triangles, const Triple& offCentre) {
         SimulatedNetwork network({.rows = 1, .columns = 2 * triangles, .spacing = 300});
-        network.project.baselines.clear();
+        network.project.importedBaselines.clear();
         network.project.qualityStandard = "GBT18314_2024";
         network.project.qualityGrade = "D"; // at most eight sides
         for (int k = 0; k < triangles; ++k)

@@ -89,11 +89,11 @@ TEST(SimulatedAdjustments, PlantedBlunderHasTheLargestStandardizedResidual)
         // A corner with only two baselines could not tell which of them is wrong.
         network.AddBaseline("P4", "P13");
         const std::size_t planted = seed;
-        network.project.baselines[planted].delta[seed % 3] += 0.06;
+        network.project.importedBaselines[planted].delta[seed % 3] += 0.06;
         const auto result = RunNetworkAdjustment(network.project, Mode::Free);
         const auto worst = std::ranges::max_element(result.baselines, {},
                                                     &BaselineResidual::maxStandardizedResidual);
-        EXPECT_EQ(worst->id, network.project.baselines[planted].id);
+        EXPECT_EQ(worst->id, network.project.importedBaselines[planted].id);
         EXPECT_TRUE(worst->tauExceeded[seed % 3]) << seed;
     }
 }

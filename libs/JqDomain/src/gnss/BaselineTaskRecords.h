@@ -36,10 +36,9 @@ struct BaselineTask {
     double startGps = 0;
     double endGps = 0;
     bool processingEnabled = true;
-    bool adjustmentEnabled = true;
     bool hasResult = false;
     bool current = false;          // the result comes from the present inputs
-    bool adjustmentManual = false; // the user set adjustmentEnabled
+    bool adjustmentManual = false; // the user set result.enabled
     std::string adjustmentReason;
     std::string state = "未处理";
     std::string message;
@@ -52,10 +51,21 @@ struct BaselineTask {
     TemporaryPathHandle outputDirectoryHandle; // keep the folders until a save has filed them
     TemporaryPathHandle lastAttemptDirectoryHandle;
     std::vector<std::string> qualityIssues;
-    Baseline result;
+    Baseline result; // `enabled` holds without one, too: whether it will take part
 
     bool operator==(const BaselineTask&) const = default;
 };
+
+inline bool HasCurrentResult(const BaselineTask& task)
+{
+    return task.hasResult && task.current;
+}
+
+/// The task's result is one of the network's baselines.
+inline bool IsInNetwork(const BaselineTask& task)
+{
+    return HasCurrentResult(task) && !IsTrajectorySolution(task.result);
+}
 
 /// A task that the user removed: rebuilding the list doesn't bring it back.
 struct DeletedBaselineTask {

@@ -55,6 +55,17 @@ struct Baseline {
     bool operator==(const Baseline&) const = default;
 };
 
+/// A continuous trajectory: it never enters the static network.
+inline bool IsTrajectorySolution(const Baseline& baseline)
+{
+    return baseline.observationMode == "Kinematic";
+}
+
+inline bool IsRecordPointSolution(const Baseline& baseline)
+{
+    return baseline.observationMode == "PpkPoint";
+}
+
 enum class ControlPointUse { Weighted = 0, Fixed = 1, Check = 2, Excluded = 3 };
 
 /// Stands before the source of a control point that was made of a station; that of the station

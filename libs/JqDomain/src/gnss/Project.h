@@ -52,7 +52,7 @@ struct Project {
     double baselineCheckFixedError = 0.01;
     double baselineCheckProportionalErrorPpm = 1.0;
     double configuredNetworkReferenceFactor = 10.0;
-    std::vector<Baseline> baselines;
+    std::vector<Baseline> importedBaselines; // the tasks keep theirs: see NetworkBaselines
     std::vector<ControlPoint> controls;
     std::vector<CommonPointRow> coordinateParameterRows;
     PlaneFitParameters commonPointFit; // what they gave when it was applied last

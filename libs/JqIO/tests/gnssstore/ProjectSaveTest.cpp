@@ -98,7 +98,7 @@ TEST_F(ProjectSave, EveryKindOfRecordSurvivesAlsoAMoveOfTheFolder)
         {.mrkPath = inside("a.MRK"),
          .photoDirectory = disk.utf8Path("工程"),
          .photos = {{.path = inside("photos/1.jpg")}, {.path = disk.utf8Path("2.jpg")}}}};
-    project.baselines[0].source = " " + inside("base.csv") + ":12；logs";
+    project.importedBaselines[0].source = " " + inside("base.csv") + ":12；logs";
     project.tasks[0].hasOwnSettings = true;
     project.tasks[0].processingSettings.preciseFiles = {inside("orbit/a.sp3")};
     project.tasks[0].observationSelections = {{"G05", true, {{110, 120}}}};

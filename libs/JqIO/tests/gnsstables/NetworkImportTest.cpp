@@ -50,7 +50,7 @@ TEST_F(NetworkFile, CosaGpsHasItsVariancesFirstAndInSquareCentimetres)
     const auto read = Baselines("\r\n " + Cosa + "A\tB  1 2 3 11 22 33 12 13 23\r\n\n" +
                                 "A B 1 2 3 1 1 1 0 0 0\nB A 1 2 3 1 1 1 0 0 0");
     ASSERT_TRUE(read.success) << read.message;
-    const auto& baselines = read.project.baselines;
+    const auto& baselines = read.project.importedBaselines;
     ASSERT_EQ(baselines.size(), 3u);
     EXPECT_THAT(baselines[0].covariance,
                 Pointwise(DoubleEq(), {11e-4, 12e-4, 13e-4, 22e-4, 23e-4, 33e-4}));
@@ -85,12 +85,13 @@ TEST_F(NetworkFile, TgoBringsStationsTimesAndSolutionKinds)
                       .frequencyMode = "k27",
                       .hasRms = true,
                       .rms = 0.004};
-    EXPECT_TRUE(read.project.baselines.at(1) == expected);
+    EXPECT_TRUE(read.project.importedBaselines.at(1) == expected);
 
     const auto other =
         Baselines(General + "GPSVectors=\nSource=Hi-Target Business Center\n" + rest);
     ASSERT_TRUE(other.success) << other.message;
-    EXPECT_EQ(other.project.baselines[1].solutionStatus + other.project.baselines[1].frequencyMode,
+    EXPECT_EQ(other.project.importedBaselines[1].solutionStatus +
+                  other.project.importedBaselines[1].frequencyMode,
               "k25k28");
 }
 
@@ -106,7 +107,7 @@ TEST_F(NetworkFile, ChineseNamesSurviveEveryEncoding)
              {text.toUtf8(), QByteArray(Mark + text.toUtf8()), JqIO::EncodeGbk(text)}) {
             const auto read = Baselines(bytes);
             ASSERT_TRUE(read.success) << read.message;
-            EXPECT_EQ(read.project.baselines.at(0).id, "公园1-燿加");
+            EXPECT_EQ(read.project.importedBaselines.at(0).id, "公园1-燿加");
             for (const auto& station : read.project.approximateStations)
                 EXPECT_EQ(station.id, "公园1");
         }
@@ -123,7 +124,7 @@ TEST_F(NetworkFile, CsvColumnsGoByName)
     expected.hasReference = true;
     expected.referencePoint = "A,1";
     expected.referenceCoordinate = {1, 2, 3};
-    expected.baselines = {
+    expected.importedBaselines = {
         {"n", "A", "B", {1, 2, 3}, {11, 12, 13, 22, 23, 33}, false, "x,y；" + path, 6}};
     EXPECT_TRUE(read.project == expected);
 }

@@ -97,9 +97,10 @@ TEST_F(TaskProcessing, AStaticResultEntersTheNetworkAndSurvivesASave)
                                              "solution.pos", "worker-errors.log", "worker.log"));
     accept(0, result);
     const Project opened = savedAndOpened();
-    ASSERT_EQ(opened.baselines.size(), 1u);
-    EXPECT_TRUE(opened.baselines[0].enabled);
-    EXPECT_EQ(opened.baselines[0].delta, (Triple{10, -20, 30}));
+    const auto network = JqAlgorithm::Gnss::NetworkBaselines(opened);
+    ASSERT_EQ(network.size(), 1u);
+    EXPECT_TRUE(network[0]->enabled);
+    EXPECT_EQ(network[0]->delta, (Triple{10, -20, 30}));
 }
 
 TEST_F(TaskProcessing, TheRequestNamesEverythingRelativeToTheProject)

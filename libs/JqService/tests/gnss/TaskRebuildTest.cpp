@@ -23,6 +23,14 @@ std::vector<std::string> IdsOf(const auto& records)
     return ids;
 }
 
+std::vector<std::string> NetworkOf(const Project& project)
+{
+    std::vector<std::string> ids;
+    for (const Baseline* baseline : JqAlgorithm::Gnss::NetworkBaselines(project))
+        ids.push_back(baseline->id);
+    return ids;
+}
+
 Project Rebuilt(std::vector<ObservationFile> files)
 {
     Project project{.files = std::move(files)};
@@ -77,11 +85,11 @@ TEST(TaskRebuild, ResultsFollowTheirTasksIntoTheNetworkAndOutOfIt)
     Project project = Rebuilt({StaticFile("A"), StaticFile("B"), StaticFile("C")});
     Baseline imported = GoodSolution();
     std::tie(imported.id, imported.from, imported.to) = std::tuple("imported", "X", "Y");
-    project.baselines = {imported};
+    project.importedBaselines = {imported};
     SolveAll(project);
-    EXPECT_THAT(IdsOf(project.baselines),
+    EXPECT_THAT(NetworkOf(project),
                 ElementsAre("imported", "A-B_2405010807", "A-C_2405010807", "B-C_2405010807"));
-    EXPECT_TRUE(project.baselines[1].enabled);
+    EXPECT_TRUE(project.tasks[0].result.enabled);
 
     const Project before = project;
     const auto quality = RebuildBaselineTasks(project);
@@ -93,12 +101,22 @@ TEST(TaskRebuild, ResultsFollowTheirTasksIntoTheNetworkAndOutOfIt)
     EXPECT_EQ(project.tasks[0].id, "A-D_2405010807");
     EXPECT_EQ(project.tasks[0].state, "待重算");
     EXPECT_EQ(project.tasks[0].result.delta, before.tasks[0].result.delta);
-    EXPECT_THAT(IdsOf(project.baselines), ElementsAre("imported", "A-C_2405010807"));
+    EXPECT_THAT(NetworkOf(project), ElementsAre("imported", "A-C_2405010807"));
 
     project.files[2].id = "C-anew"; // the same station from another file
     RebuildBaselineTasks(project);
     EXPECT_EQ(project.tasks[1].toFile, "C-anew");
-    EXPECT_THAT(IdsOf(project.baselines), ElementsAre("imported"));
+    EXPECT_THAT(NetworkOf(project), ElementsAre("imported"));
+}
+
+TEST(TaskRebuild, ATaskLeavesAnImportedBaselineItsName)
+{
+    Project project{.files = {StaticFile("A"), StaticFile("B")}};
+    Baseline& imported = project.importedBaselines.emplace_back(GoodSolution());
+    std::tie(imported.id, imported.from, imported.to) = std::tuple("A-B_2405010807", "A", "B");
+    SolveAll(project); // makes the task
+    SolveAll(project);
+    EXPECT_THAT(NetworkOf(project), ElementsAre("A-B_2405010807", "A-B_2405010807_2"));
 }
 
 TEST(TaskRebuild, RecordPointsWithOneWindowKeepTheirOwnResults)
@@ -109,7 +127,7 @@ TEST(TaskRebuild, RecordPointsWithOneWindowKeepTheirOwnResults)
     Project project = Rebuilt({StaticFile("A"), points});
     Solve(project.tasks[1]);
     RebuildBaselineTasks(project);
-    EXPECT_THAT(IdsOf(project.baselines), ElementsAre("A-K2_2405010809_记录2"));
+    EXPECT_THAT(NetworkOf(project), ElementsAre("A-K2_2405010809_记录2"));
 }
 
 TEST(TaskRebuild, AShrunkenWindowCutsTheExcludedPeriodsSoThatTheProjectOpens)
@@ -153,13 +171,13 @@ TEST(TaskRebuild, OpeningOutdatesOnlyWhatHasChangedOrLostItsCache)
     job.project.files[0].importWarnings = {"提示"};
     SolveAll(job.project);
     Project project = job.savedAndOpened();
-    EXPECT_EQ(project.baselines.size(), 6u);
+    EXPECT_EQ(NetworkOf(project).size(), 6u);
 
     project.files[2].antennaDelta[2] = 1.6;
     QDir saved(job.folder.path("observations"));
     ASSERT_TRUE(saved.remove(saved.entryList({"*D-cache*"}).value(0)));
     RefreshTasksOnOpen(project, true);
-    EXPECT_THAT(IdsOf(project.baselines), ElementsAre("A-B_2405010807"));
+    EXPECT_THAT(NetworkOf(project), ElementsAre("A-B_2405010807"));
     EXPECT_EQ(project.files[0].status, "已缓存；有导入提示");
     EXPECT_EQ(project.files[3].status, "工程内部缓存缺失");
 }
@@ -169,10 +187,10 @@ TEST(TaskRebuild, AControlPointOnTheBaseOutdatesOnlyKinematicResults)
     Project project = Rebuilt({StaticFile("A"), StaticFile("B", 500, 900), KinematicFile("K", 1)});
     SolveAll(project);
     InvalidateChangedKinematicTasks(project);
-    EXPECT_EQ(project.baselines.size(), 2u);
+    EXPECT_EQ(NetworkOf(project).size(), 2u);
     project.controls = {{.id = "a ", .coordinate = SitePosition}};
     InvalidateChangedKinematicTasks(project);
-    EXPECT_THAT(IdsOf(project.baselines), ElementsAre("A-B_2405010815"));
+    EXPECT_THAT(NetworkOf(project), ElementsAre("A-B_2405010815"));
 }
 
 TEST(TaskParticipation, GivesTheFirstReasonThatHolds)
@@ -187,7 +205,7 @@ TEST(TaskParticipation, GivesTheFirstReasonThatHolds)
          "动态轨迹不参与静态网平差"},
         {[](auto& t, auto&) { t.adjustmentManual = true, t.result.rms = 1; }, true,
          "人工指定参与平差"},
-        {[](auto& t, auto&) { t.adjustmentManual = true, t.adjustmentEnabled = false; }, false,
+        {[](auto& t, auto&) { t.adjustmentManual = true, t.result.enabled = false; }, false,
          "人工指定不参与平差"},
         {[](auto& t, auto&) { t.hasResult = false; }, false, "尚无解算成果，不自动参与平差"},
         {[](auto& t, auto&) { t.current = false; }, false, "解算成果已过期，不自动参与平差"},
@@ -205,10 +223,10 @@ TEST(TaskParticipation, GivesTheFirstReasonThatHolds)
         Project project = Rebuilt({StaticFile("A"), StaticFile("B")});
         SolveAll(project);
         c.change(project.tasks[0], project.files[1]);
-        const bool before = project.tasks[0].adjustmentEnabled;
+        const bool before = project.tasks[0].result.enabled;
         EXPECT_EQ(JqAlgorithm::Gnss::EvaluateAdjustmentParticipation(project), before != c.enabled);
         EXPECT_EQ(project.tasks[0].adjustmentReason, c.reason);
-        EXPECT_EQ(project.baselines.at(0).enabled, c.enabled) << c.reason;
+        EXPECT_EQ(project.tasks[0].result.enabled, c.enabled) << c.reason;
     }
 }
 
@@ -226,7 +244,7 @@ TEST(TaskParticipation, CountsWhatIsLeftOutByReason)
     tasks[0].adjustmentManual = true; // switched on, but its old result isn't used
     tasks[1].current = tasks[1].processingEnabled = false;
     tasks[2].hasResult = false;
-    project.baselines.push_back({.id = "imported", .enabled = false});
+    project.importedBaselines.push_back({.id = "imported", .enabled = false});
     const auto left = FindLeftOutBaselines(project);
     EXPECT_EQ(left.text, "4 条基线不参与平差：待重算 2 条，未解算 1 条，"
                          "人工停用 1 条（也不参与检核）");
@@ -250,7 +268,7 @@ TEST(TaskParticipation, AnOpenLoopIsNotedOnItsTasksUntilOneIsSwitchedOff)
 
     Project switched = project;
     switched.tasks[2].adjustmentManual = true;
-    switched.tasks[2].adjustmentEnabled = false;
+    switched.tasks[2].result.enabled = false;
     RebuildBaselineTasks(switched);
     for (const BaselineTask& task : switched.tasks)
         EXPECT_THAT(task.qualityIssues, IsEmpty());
@@ -276,7 +294,7 @@ TEST(TaskEdits, OnlyARealChangeOfSatellitesOutdatesTheResult)
 
     EXPECT_EQ(EditTaskSatellites(project, id, "G05", "exclude", t, t + 60), "");
     EXPECT_EQ(project.tasks[0].state, "待重算");
-    EXPECT_THAT(project.baselines, IsEmpty());
+    EXPECT_THAT(NetworkOf(project), IsEmpty());
 }
 
 TEST(TaskEdits, ARenamedRecordPointKeepsAllResultsOfItsFile)
@@ -288,9 +306,9 @@ TEST(TaskEdits, ARenamedRecordPointKeepsAllResultsOfItsFile)
     SolveAll(project);
     EXPECT_EQ(RenameRecordPoint(project, "K-file", 2, " 界桩　"), "");
     InvalidateChangedKinematicTasks(project);
-    ASSERT_THAT(IdsOf(project.baselines),
+    ASSERT_THAT(NetworkOf(project),
                 ElementsAre("A-K1_2405010809_记录1", "A-界桩_2405010810_记录2"));
-    EXPECT_THAT((std::vector{project.baselines[1].to, project.controls[0].id,
+    EXPECT_THAT((std::vector{project.tasks[1].result.to, project.controls[0].id,
                              project.approximateStations[0].id, project.referencePoint}),
                 testing::Each("界桩"));
 }

@@ -71,7 +71,7 @@ TEST_F(AdjustmentService, OneNetworkInThreeFormatsAdjustsToTheSameCoordinates)
     QString csv = "#frame=CGCS2000\n#epoch=2024\nid,from,to,dx,dy,dz,cxx,cxy,cxz,cyy,cyz,czz\n";
     QString cosa = "CosaGPS for TGO\n";
     QString tgo = "[GPS]\n";
-    for (const Baseline& baseline : network.project.baselines) {
+    for (const Baseline& baseline : network.project.importedBaselines) {
         const QString from = named(baseline.from);
         const QString to = named(baseline.to);
         const auto [dx, dy, dz] = baseline.delta;

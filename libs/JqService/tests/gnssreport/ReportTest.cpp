@@ -128,7 +128,7 @@ TEST_F(Report, EveryPointAndBaselineHasTheNumbersOfItsResult)
         const Table residuals = TableAfter(part, "基线残差（计算值减观测值）");
         const Table checks = TableAfter(part, "基线分量限差检核");
         const Table corrections = TableAfter(part, "无约束平差基线改正数检核");
-        ASSERT_EQ(vectors.size(), project.baselines.size() + 1);
+        ASSERT_EQ(vectors.size(), project.importedBaselines.size() + 1);
         for (std::size_t row = 1; const BaselineResidual& b : result.baselines) {
             const Triple& v = results[0].baselines[row - 1].residual;
             ExpectRow(vectors[row], b.id,
@@ -200,7 +200,7 @@ TEST_F(Report, MarkupInAnyNameIsText)
 {
     const std::string evil = "<i a=\"&\">";
     project.name = project.sourceEllipsoid.name = project.projection.ellipsoid.name = evil;
-    for (Baseline& line : project.baselines)
+    for (Baseline& line : project.importedBaselines)
         for (std::string* text : {&line.id, &line.from, &line.to, &line.solutionStatus})
             *text += evil;
     for (ControlPoint& control : project.controls)
@@ -234,7 +234,7 @@ TEST_F(Report, ListsTheControlsThatConstrainTheNetwork)
     project.controls[1].use = ControlPointUse::Check;
     EXPECT_EQ(TableAfter(Html(), "三维约束平差控制点")[0][1], "地心 X (m)");
 
-    for (Baseline& line : project.baselines)
+    for (Baseline& line : project.importedBaselines)
         line.enabled = line.from != "P25" && line.to != "P25";
     EXPECT_THAT(TableAfter(Html(), "三维约束平差控制点"),
                 ElementsAre(_, Row{"P1", "30°30′00.00000″", "114°15′00.00000″", "12.000", "平面"}));
@@ -245,8 +245,8 @@ TEST_F(Report, ListsTheControlsThatConstrainTheNetwork)
 
 TEST_F(Report, RawBaselinesAreWordedForTheReader)
 {
-    project.baselines.assign(3, {});
-    Baseline &solved = project.baselines[0], &odd = project.baselines[2];
+    project.importedBaselines.assign(3, {});
+    Baseline &solved = project.importedBaselines[0], &odd = project.importedBaselines[2];
     solved.id = "B1";
     solved.observationMode = "static OR fast static";
     solved.observationStart = "2024-05-01T08:00:00.5";
@@ -256,7 +256,7 @@ TEST_F(Report, RawBaselinesAreWordedForTheReader)
     solved.hasRatio = true;
     solved.ratio = 12.5;
     solved.delta = {-0.0001, 1, 2};
-    project.baselines[1].enabled = false;
+    project.importedBaselines[1].enabled = false;
     odd.observationMode = "Kinematic";
     odd.observationStart = "昨天";
     odd.solutionStatus = "FLOAT";
@@ -300,13 +300,13 @@ TEST_F(Report, BlunderIsNamedAndWeakestElementsAreGraded)
 {
     project.qualityStandard = "GBT18314_2024";
     project.qualityGrade = "D";
-    project.baselines[30].delta[0] += 0.3;
-    project.baselines[30].delta[2] += 0.2;
+    project.importedBaselines[30].delta[0] += 0.3;
+    project.importedBaselines[30].delta[2] += 0.2;
     AdjustmentResult result = Adjust(Free);
     result.weakestBaseline = "P7-P1";
     const std::string html = Html({&result});
     EXPECT_THAT(TableAfter(html, "基线分量限差检核")[31],
-                ElementsAre(project.baselines[30].id, _, _, _, _, "X、Z", "超限"));
+                ElementsAre(project.importedBaselines[30].id, _, _, _, _, "X、Z", "超限"));
     EXPECT_EQ(TableAfter(html, "统计检验与基线检核")[1][1], "4.600%");
     EXPECT_EQ(TableAfter(html, "统计检验与基线检核")[2][4], "超限");
     const Row weakest = TableAfter(html, "最弱边和最弱点统计")[1];
@@ -317,7 +317,7 @@ TEST_F(Report, BlunderIsNamedAndWeakestElementsAreGraded)
 
 TEST_F(Report, NetworkWithoutRedundancyOrPositionClaimsNoFigures)
 {
-    project.baselines.resize(1);
+    project.importedBaselines.resize(1);
     project.controls.clear();
     project.hasReference = false;
     project.referencePoint.clear();
@@ -414,8 +414,8 @@ TEST_F(Report, WeightsTellAutomaticFromManual)
 
 TEST_F(Report, PictureHasNorthUpAndMarksHeldPointsAndFaultyBaselines)
 {
-    project.baselines.resize(3); // P1-P2, P7-P1 and P1-P8
-    project.baselines[2].enabled = false;
+    project.importedBaselines.resize(3); // P1-P2, P7-P1 and P1-P8
+    project.importedBaselines[2].enabled = false;
     AdjustmentResult result;
     result.valid = true;
     result.points = {{.name = "P1", .local = {0, 0, 0}, .horizontalHeld = true},

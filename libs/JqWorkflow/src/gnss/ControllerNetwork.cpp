@@ -6,6 +6,7 @@
 #include "gnss/NetworkFileImport.h"
 #include "gnss/ObservedNetwork.h"
 #include "gnss/ProjectUpkeep.h"
+#include "gnss/baselines/BaselineTasks.h"
 #include "gnss/baselines/TaskParticipation.h"
 #include "gnss/conversion/ComputedTargets.h"
 #include "text/NameList.h"
@@ -55,13 +56,13 @@ std::set<std::string> RemoveBaselines(Project& project, const std::set<std::stri
                 {task.fromFile, task.toFile, task.startGps, task.endGps});
         }
     }
-    for (const Baseline& baseline : project.baselines) {
+    for (const Baseline& baseline : project.importedBaselines) {
         if (ids.contains(baseline.id))
             removed.insert(baseline.id);
     }
     const auto isListed = [&](const auto& record) { return ids.contains(record.id); };
     std::erase_if(project.tasks, isListed);
-    std::erase_if(project.baselines, isListed);
+    std::erase_if(project.importedBaselines, isListed);
     return removed;
 }
 
@@ -150,24 +151,18 @@ std::string GnssProjectController::RemoveControlPoints(const Ids& names)
     });
 }
 
-std::string GnssProjectController::SetBaselineUse(std::size_t index, bool enabled)
+std::string GnssProjectController::SetBaselineUse(const std::string& id, bool enabled)
 {
-    const Baseline& stored = m_project.baselines.at(index);
-    return Edit([&](ProjectRecord& project) -> std::optional<Change> {
-        project.baselines[index].enabled = enabled;
-        bool newlyManual = false;
-        for (BaselineTask& task : project.tasks) {
-            if (task.id != stored.id)
-                continue;
-            newlyManual |= !std::exchange(task.adjustmentManual, true);
-            task.adjustmentEnabled = task.result.enabled = enabled;
-            task.adjustmentReason = JqAlgorithm::Gnss::ManualParticipationReason(enabled);
+    return Edit([&](ProjectRecord& project) {
+        if (BaselineTask* task = JqAlgorithm::Gnss::FindBaselineTask(project, id)) {
+            task->adjustmentManual = true;
+            task->result.enabled = enabled;
+            task->adjustmentReason = JqAlgorithm::Gnss::ManualParticipationReason(enabled);
+        } else if (Baseline* imported =
+                       JqShared::FindRecord(project.importedBaselines, &Baseline::id, id)) {
+            imported->enabled = enabled;
         }
-        const bool switched = stored.enabled != enabled;
-        if (!switched && !newlyManual)
-            return {};
-        return Change{(enabled ? "启用基线：" : "停用基线：") + stored.id,
-                      switched ? Reach::Inputs : Reach::Nothing, Saving::Later};
+        return Change{(enabled ? "启用基线：" : "停用基线：") + id, Reach::Nothing, Saving::Later};
     });
 }
 

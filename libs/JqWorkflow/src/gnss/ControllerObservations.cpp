@@ -111,7 +111,7 @@ void DropUnusedSources(Project& project)
 void DropOrphanedPpkStations(Project& project, const Names& observedBefore)
 {
     Names used = ObservedNames(project); // which include the ends of all tasks
-    for (const Baseline& baseline : project.baselines)
+    for (const Baseline& baseline : project.importedBaselines)
         used.insert({baseline.from, baseline.to});
     for (const ControlPoint& control : project.controls)
         used.insert(control.id);
@@ -137,8 +137,8 @@ BaselineTask ChoicesFor(const BaselineTask& task)
             .startGps = task.startGps,
             .endGps = task.endGps,
             .processingEnabled = task.processingEnabled,
-            .adjustmentEnabled = task.adjustmentEnabled,
-            .adjustmentManual = task.adjustmentManual};
+            .adjustmentManual = task.adjustmentManual,
+            .result = {.enabled = task.result.enabled}};
 }
 
 } // namespace

@@ -1,7 +1,6 @@
 // What the window lists and exports.
 #include "gnss/GnssProjectController.h"
 #include "gnss/ProjectUpkeep.h"
-#include "gnss/baselines/BaselineTasks.h"
 #include "gnss/baselines/TaskParticipation.h"
 #include "gnss/conversion/ResultWarnings.h"
 #include "gnss/exports/CoordinateCsv.h"
@@ -29,7 +28,7 @@ std::set<std::string_view> OutdatedRecordPoints(const Project& project)
         const bool hasFailed = !task.hasResult && task.state == "失败";
         if (task.recordIndex < 1)
             continue;
-        if (JqAlgorithm::Gnss::HasCurrentResult(task) && task.adjustmentEnabled)
+        if (HasCurrentResult(task) && task.result.enabled)
             given.insert(task.to);
         else if (!task.current && task.processingEnabled && !hasFailed)
             outdated.insert(task.to);

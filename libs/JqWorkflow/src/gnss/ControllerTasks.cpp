@@ -92,10 +92,9 @@ bool TakeSolution(BaselineTask& task, const BaselineProcessingResult& result)
     task.outputVersion.clear();
     task.outputDirectory = result.directoryPath;
     task.outputDirectoryHandle = result.directory;
+    const bool takesPart = task.result.enabled; // a choice for the task, not for one solution
     task.result = result.solution;
-    if (!task.adjustmentManual)
-        task.adjustmentEnabled = true;
-    task.result.enabled = task.adjustmentEnabled;
+    task.result.enabled = takesPart;
     task.hasResult = task.current = true;
     task.configuration = result.configuration;
     task.inputSignature = result.inputSignature;

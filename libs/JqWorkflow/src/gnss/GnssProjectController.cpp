@@ -52,20 +52,11 @@ SharedQuality OrEmpty(SharedQuality quality)
 std::vector<std::string_view> EnabledBaselineIds(const Project& project)
 {
     std::vector<std::string_view> ids;
-    for (const Baseline& baseline : project.baselines) {
-        if (baseline.enabled)
-            ids.push_back(baseline.id);
+    for (const Baseline* baseline : JqAlgorithm::Gnss::NetworkBaselines(project)) {
+        if (baseline->enabled)
+            ids.push_back(baseline->id);
     }
     return ids;
-}
-
-bool HaveSameEnabledBaselines(const Project& left, const Project& right)
-{
-    auto leftIds = EnabledBaselineIds(left);
-    auto rightIds = EnabledBaselineIds(right);
-    std::ranges::sort(leftIds);
-    std::ranges::sort(rightIds);
-    return leftIds == rightIds;
 }
 
 /// Moves a result that is kept on to the next revision, and empties any other.
@@ -213,7 +204,8 @@ void GnssProjectController::CommitChange(ProjectRecord next, const Change& chang
     auto processed = JqAlgorithm::Gnss::UpdateTaskQualityIssues(
         next, observed == m_observationQuality ? m_processingQuality : observed);
     // An edit of anything may take a task's baseline out of the network, or bring one in.
-    const Reach reach = HaveSameEnabledBaselines(m_project, next) ? change.reach : Reach::Inputs;
+    const bool sameNetwork = EnabledBaselineIds(m_project) == EnabledBaselineIds(next);
+    const Reach reach = sameNetwork ? change.reach : Reach::Inputs;
     if (change.saving != Saving::Done)
         AddToHistory(next, change.text);
     const bool saves = change.saving == Saving::Now && !next.projectFilePath.empty();
@@ -250,10 +242,7 @@ bool GnssProjectController::StaysCurrent(AdjustmentMode mode, Reach reach) const
 {
     const Reach outdating =
         mode == AdjustmentMode::TwoDimensional ? Reach::Targets : Reach::Adjustments;
-    // Tables pair a result's baselines with the project's by position, and a rebuild reorders them.
-    return reach < outdating && HasCurrentResult(mode) &&
-           std::ranges::equal(Result(mode).baselines, EnabledBaselineIds(m_project), {},
-                              &BaselineResidual::id);
+    return reach < outdating && HasCurrentResult(mode);
 }
 
 void GnssProjectController::RebuildTasks(ProjectRecord& project) const

@@ -141,8 +141,8 @@ public:
     /// With the coordinates of its row in `StationCoordinateRows`; refuses one without a height.
     [[nodiscard]] std::string AddControlFromStation(const std::string& name);
     [[nodiscard]] std::string RemoveControlPoints(const Ids& names);
-    /// `index` counts in the project's baselines. The choice overrides that of the baseline's task.
-    [[nodiscard]] std::string SetBaselineUse(std::size_t index, bool enabled);
+    /// Of a task, too, whose result takes part or not by the user's choice from then on.
+    [[nodiscard]] std::string SetBaselineUse(const std::string& id, bool enabled);
     /// Removes tasks and baselines for good, and returns how many ids that were. On 0, `LastError`
     /// tells a failure from no match.
     [[nodiscard]] std::size_t DeleteBaselines(const Ids& ids);

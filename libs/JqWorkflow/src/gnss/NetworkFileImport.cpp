@@ -154,7 +154,7 @@ void TakeNetworkFile(Project& project, const std::string& path, bool controlPoin
     if (controlPoints) {
         TakeControls(project, std::move(imported.project.controls));
     } else {
-        JqAlgorithm::Gnss::TakeImportedBaselines(project, imported.project.baselines);
+        JqAlgorithm::Gnss::TakeImportedBaselines(project, imported.project.importedBaselines);
         AppendStations(project, imported.project.approximateStations);
     }
 }
@@ -173,13 +173,14 @@ std::vector<std::string> RecordsCorrectedBy(const std::string& path, const Proje
         }
     };
     note(project.controls, corrected.controls, IsCorrection);
-    note(project.baselines, corrected.baselines, [](const Baseline& before, const Baseline& after) {
-        const auto solution = [](const Baseline& baseline) {
-            return std::tie(baseline.delta, baseline.covariance, baseline.observationStart,
-                            baseline.observationEnd);
-        };
-        return solution(before) != solution(after);
-    });
+    note(project.importedBaselines, corrected.importedBaselines,
+         [](const Baseline& before, const Baseline& after) {
+             const auto solution = [](const Baseline& baseline) {
+                 return std::tie(baseline.delta, baseline.covariance, baseline.observationStart,
+                                 baseline.observationEnd);
+             };
+             return solution(before) != solution(after);
+         });
     return names;
 }
 

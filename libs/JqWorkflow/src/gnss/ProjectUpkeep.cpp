@@ -4,7 +4,6 @@
 #include "gnss/LocalFrame.h"
 #include "gnss/ObservedNetwork.h"
 #include "gnss/baselines/BaselineTasks.h"
-#include "gnss/baselines/SolutionAcceptance.h"
 #include "gnss/quality/CoordinateListings.h"
 
 #include <QDateTime>

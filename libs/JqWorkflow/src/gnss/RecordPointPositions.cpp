@@ -3,8 +3,6 @@
 #include "gnss/LocalFrame.h"
 #include "gnss/ObservedNetwork.h"
 #include "gnss/ProjectUpkeep.h"
-#include "gnss/baselines/BaselineTasks.h"
-#include "gnss/baselines/SolutionAcceptance.h"
 #include "gnss/baselines/StationCoordinate.h"
 #include "gnss/quality/CoordinateListings.h"
 #include "text/Utf8.h"
@@ -41,7 +39,7 @@ std::multimap<std::string_view, SolvedPosition> ParticipatingPositions(const Pro
     std::multimap<std::string_view, SolvedPosition> positions;
     for (const BaselineTask& task : project.tasks) {
         const ObservationFile* file = files.Find(task.fromFile);
-        if (!file || !HasCurrentResult(task) || !task.adjustmentEnabled ||
+        if (!file || !HasCurrentResult(task) || !task.result.enabled ||
             !IsRecordPointSolution(task.result))
             continue;
         const auto [base, isNew] = bases.try_emplace(task.fromFile);

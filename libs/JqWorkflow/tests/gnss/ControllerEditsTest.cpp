@@ -196,12 +196,12 @@ TEST(ControllerEdits, BatchResultsAreSavedAndOnlyNewSolutionsOutdateTheAdjustmen
 {
     SolvedSurvey survey = MixedSurvey();
     Controller& c = survey.controller;
-    EXPECT_EQ(survey.saved().baselines.size(), 5u);
+    EXPECT_EQ(NetworkBaselines(survey.saved()).size(), 5u);
     EXPECT_EQ(SourceOf(survey.saved(), "K1"), "PPK固定解");
     EXPECT_EQ(SourceOf(survey.saved(), "A"), "RINEX:A-file");
     EXPECT_EQ(c.Project().projection.centralMeridian, 114);
 
-    ASSERT_EQ(c.SetBaselineUse(1, false), "");
+    ASSERT_EQ(c.SetBaselineUse(c.Project().tasks[1].id, false), "");
     Adjust(c, AdjustmentMode::Free);
     auto results = SolutionsOf(c.Project());
     results[0].success = false;
@@ -211,7 +211,7 @@ TEST(ControllerEdits, BatchResultsAreSavedAndOnlyNewSolutionsOutdateTheAdjustmen
     EXPECT_TRUE(c.HasCurrentResult(AdjustmentMode::Free));
     EXPECT_EQ(c.Project().tasks[0].state, "失败");
     EXPECT_EQ(c.Project().tasks[0].message, "无共同卫星");
-    EXPECT_FALSE(c.Project().tasks[1].adjustmentEnabled);
+    EXPECT_FALSE(c.Project().tasks[1].result.enabled);
 
     results[4].solution.solutionStatus = "FLOAT";
     ASSERT_TRUE(c.AcceptBatchResults(results, c.Revision()));
@@ -230,11 +230,7 @@ TEST(ControllerEdits, ARecordPointLeavesABaseThatNoLongerTakesPart)
         std::function<std::string(Controller&, const std::string&)> drop; // the second's baseline
     } cases[] = {
         {"switched off",
-         [](Controller& c, const std::string& id) {
-             const auto& all = c.Project().baselines;
-             return c.SetBaselineUse(
-                 std::size_t(std::ranges::find(all, id, &Baseline::id) - all.begin()), false);
-         }},
+         [](Controller& c, const std::string& id) { return c.SetBaselineUse(id, false); }},
         {"removed",
          [](Controller& c, const std::string& id) {
              return c.DeleteBaselines({id}) == 1 ? "" : c.LastError();
@@ -267,10 +263,10 @@ TEST(ControllerEdits, SwitchingABadBaselineOffClearsTheChecksOfTheOthers)
     };
     ASSERT_EQ(c.ProcessingQuality()->checks.items.size(), 1u) << "all vectors are the same";
     ASSERT_EQ(excessesOf(0), 1u);
-    ASSERT_EQ(c.SetBaselineUse(2, false), "");
+    ASSERT_EQ(c.SetBaselineUse(c.Project().tasks[2].id, false), "");
     EXPECT_TRUE(c.ProcessingQuality()->checks.items.empty());
     EXPECT_EQ(excessesOf(0), 0u);
-    ASSERT_EQ(c.SetBaselineUse(2, true), "");
+    ASSERT_EQ(c.SetBaselineUse(c.Project().tasks[2].id, true), "");
     EXPECT_EQ(excessesOf(0), 1u);
 }
 
@@ -278,8 +274,8 @@ TEST(ControllerEdits, AWrongTypeDoesNotForgetWhatWasChosenForTheBaselines)
 {
     SolvedSurvey survey({StaticFile("A"), StaticFile("B"), StaticFile("C")});
     Controller& c = survey.controller;
-    ASSERT_EQ(c.SetBaselineUse(0, false), "");
-    ASSERT_EQ(c.SetBaselineUse(1, true), "");
+    ASSERT_EQ(c.SetBaselineUse(c.Project().tasks[0].id, false), "");
+    ASSERT_EQ(c.SetBaselineUse(c.Project().tasks[1].id, true), "");
     ASSERT_EQ(c.SetTaskProcessingEnabled(c.Project().tasks[2].id, false), "");
     for (const std::vector<std::string>& files :
          {std::vector<std::string>{"A-file"}, {"A-file", "B-file", "C-file"}}) {
@@ -287,8 +283,8 @@ TEST(ControllerEdits, AWrongTypeDoesNotForgetWhatWasChosenForTheBaselines)
         ASSERT_EQ(c.SetObservationMode(files, ObservationMode::Static), "");
         const auto& tasks = c.Project().tasks;
         ASSERT_EQ(tasks.size(), 3u);
-        EXPECT_TRUE(tasks[0].adjustmentManual && !tasks[0].adjustmentEnabled);
-        EXPECT_TRUE(tasks[1].adjustmentManual && tasks[1].adjustmentEnabled);
+        EXPECT_TRUE(tasks[0].adjustmentManual && !tasks[0].result.enabled);
+        EXPECT_TRUE(tasks[1].adjustmentManual && tasks[1].result.enabled);
         EXPECT_FALSE(tasks[2].adjustmentManual || tasks[2].processingEnabled);
     }
 }
@@ -316,20 +312,20 @@ TEST(ControllerEdits, RecordPointsToSolveAgainAreMarkedAndNamedBeforeAnExportWit
     EXPECT_THAT(leftOut(), ElementsAre("K1", "K2"));
 }
 
-TEST(ControllerEdits, AResultGoesStaleWhenARebuildReordersTheBaselines)
+// Such as one that another project has solved, from the same files.
+TEST(ControllerEdits, AnImportedBaselineStaysBesideATaskOfItsName)
 {
     SolvedSurvey survey({StaticFile("A"), StaticFile("B")});
-    Project project = survey.controller.Project();
-    Baseline imported = project.baselines[0];
-    imported.id = "imported";
-    project.baselines.push_back(imported);
-    Controller c = ControllerOf(project);
-    Adjust(c, AdjustmentMode::Free);
-
-    ASSERT_EQ(c.SaveProcessingSettings({}, project.processingSettings, true), "");
-    ASSERT_EQ(c.Project().baselines[0].id, "imported");
-    EXPECT_FALSE(c.HasCurrentResult(AdjustmentMode::Free));
-    EXPECT_NO_THROW(c.QualityChecks(AdjustmentMode::Free));
+    Controller& c = survey.controller;
+    const std::string id = c.Project().tasks[0].id;
+    ASSERT_EQ(c.EditSatellitePeriods(id, "G05", "disable", 0, 0), ""); // outdates its result
+    const QByteArray rows = "#frame=CGCS2000\nid,from,to,dx,dy,dz,cxx,cxy,cxz,cyy,cyz,czz\n" +
+                            QByteArray::fromStdString(id) + ",A,C,100,0,0,1,0,0,1,0,1\n";
+    const auto file = survey.disk.folder.write("solved.csv", rows).toStdString();
+    ASSERT_EQ(c.ImportNetworkFile(file, false), "");
+    ASSERT_TRUE(c.AcceptBatchResults(SolutionsOf(c.Project()), c.Revision()));
+    EXPECT_EQ(NetworkBaselines(c.Project()).size(), 2u);
+    EXPECT_EQ(NetworkBaselines(survey.saved()).size(), 2u);
 }
 
 TEST(ControllerEdits, ABaseBecomingAControlPointTakesItsPointsOutOfTheChecks)

@@ -47,10 +47,10 @@ TEST_F(ExampleProject, IsAdjustedSavedAndOpenedAgain)
     EXPECT_NE(controller.OpenProject(baselines), "");
     EXPECT_EQ(controller.Revision(), before.Revision());
     ASSERT_EQ(controller.OpenProject(copy), "");
-    auto expected = before.Project().baselines;
+    auto expected = before.Project().importedBaselines;
     for (Baseline& baseline : expected) // a copy of the project takes its sources along
-        baseline.source = controller.Project().baselines.at(0).source;
-    EXPECT_EQ(controller.Project().baselines, expected);
+        baseline.source = controller.Project().importedBaselines.at(0).source;
+    EXPECT_EQ(controller.Project().importedBaselines, expected);
     EXPECT_EQ(controller.ObservationQuality()->checks.summary,
               before.ObservationQuality()->checks.summary);
     EXPECT_EQ(controller.Project().history.size(), before.Project().history.size() + 1);
@@ -178,7 +178,7 @@ TEST_F(ExampleProject, OpeningCanBeCancelledAfterThePreview)
     std::size_t previewed = 0;
     const auto opened = Controller::LoadProjectForOpen(
         path, [&] { return previewed > 0; }, {},
-        [&](const Project& project) { previewed = project.baselines.size(); });
+        [&](const Project& project) { previewed = project.importedBaselines.size(); });
     EXPECT_EQ(previewed, 3u);
     EXPECT_TRUE(opened.canceled);
     EXPECT_EQ(opened.message, "打开已取消");
@@ -246,7 +246,7 @@ TEST(NetworkFiles, AStationOfTwoFilesIsKeptOnce)
     EXPECT_EQ(stations[0].geodetic[0], 30);
     EXPECT_EQ(controller.ImportNetworkFile(tgo("3.asc", "30.1", "D"), false),
               "导入文件与当前工程的同名站点位置不一致：A 相差 11.1 km");
-    EXPECT_EQ(controller.Project().baselines.size(), 2u);
+    EXPECT_EQ(controller.Project().importedBaselines.size(), 2u);
 }
 
 /// Holds baselines such as "A:B:100:0:0", without times when there is no date.
@@ -269,7 +269,7 @@ struct BaselineFile : testing::Test {
     std::vector<std::string> ids()
     {
         std::vector<std::string> ids;
-        for (const Baseline& baseline : controller.Project().baselines)
+        for (const Baseline& baseline : controller.Project().importedBaselines)
             ids.push_back(baseline.id);
         return ids;
     }
@@ -298,14 +298,14 @@ TEST_F(BaselineFile, ASurveyExportedAgainBringsOnlyItsNewAndCorrectedVectors)
     for (const QByteArray date : {"", "05 03 2024"}) {
         controller = {};
         ASSERT_EQ(import(date, "A:B:100:0:0 B:C:0:100:0 A:C:100:100:0"), "");
-        ASSERT_EQ(controller.SetBaselineUse(1, false), "");
+        ASSERT_EQ(controller.SetBaselineUse("B-C", false), "");
 
         const std::string again = write(date, "A:B:100:0:0 C:B:0:-100.1:0 C:D:1:0:0");
         EXPECT_THAT(JqWorkflow::RecordsCorrectedBy(again, controller.Project(), false),
                     testing::ElementsAre("B-C"));
         ASSERT_EQ(controller.ImportNetworkFile(again, false), "");
         EXPECT_THAT(ids(), testing::ElementsAre("A-B", "B-C", "A-C", "C-D"));
-        const Baseline& corrected = controller.Project().baselines[1];
+        const Baseline& corrected = controller.Project().importedBaselines[1];
         EXPECT_TRUE(corrected.from == "C" && !corrected.enabled);
         EXPECT_EQ(corrected.delta, (Triple{0, -100.1, 0}));
         EXPECT_THAT(controller.ImportNetworkFile(again, false), HasSubstr("都已在工程中"));
@@ -326,7 +326,7 @@ TEST_F(BaselineFile, ACorrectedSurveyLeavesTheSameSideOfAnotherSurveyAlone)
     };
     const auto lengths = [&] {
         std::vector<double> found;
-        for (const Baseline& baseline : controller.Project().baselines)
+        for (const Baseline& baseline : controller.Project().importedBaselines)
             found.push_back(baseline.delta[0]);
         return found;
     };

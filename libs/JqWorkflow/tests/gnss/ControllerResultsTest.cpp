@@ -111,7 +111,7 @@ TEST(ControllerResults, EachEditOutdatesExactlyWhatDependsOnIt)
          [](auto& c) {
              return c.RemoveControlPoints({"P1", "P9"});
          }},
-        {"停用基线：P1-P2", "--------", [](auto& c) { return c.SetBaselineUse(0, false); }},
+        {"停用基线：P1-P2", "--------", [](auto& c) { return c.SetBaselineUse("P1-P2", false); }},
         {"删除基线：P1-P2、P4-P1", "--------",
          [](auto& c) {
              return c.DeleteBaselines({"P4-P1", "x", "P1-P2"}) == 2 ? "" : "count";
@@ -145,7 +145,7 @@ TEST(ControllerResults, RefusedAndIdleEditsChangeNothing)
         {"", [](auto& c) { return c.SetControlConstraints({.horizontal = true}); }},
         {"", [](auto& c) { return c.AddControlFromStation("P1"); }},
         {"", [](auto& c) { return c.RemoveControlPoints({"P2"}); }},
-        {"", [](auto& c) { return c.SetBaselineUse(0, true); }},
+        {"", [](auto& c) { return c.SetBaselineUse("P1-P2", true); }},
         {"站点不存在", [](auto& c) { return c.AddControlFromStation("Q"); }},
         {"设置网参考因子必须为正数",
          Settings([](auto& p) { p.configuredNetworkReferenceFactor = NAN; })},
@@ -326,7 +326,7 @@ TEST(ControllerResults, WhatNobodyGaveFollowsTheNetwork)
     ASSERT_EQ(c.SetControlPoint(1, weighted), "");
 
     Project moved = c.Project(); // the antenna at P5 was 0.1 m off
-    for (Baseline& baseline : moved.baselines) {
+    for (Baseline& baseline : moved.importedBaselines) {
         if (baseline.to == "P5")
             baseline.delta[2] += 0.1;
         if (baseline.from == "P5")

@@ -101,12 +101,12 @@ protected:
                     Length(ToGeocentric(task.result.ppkBaseGeodetic, {}) - known.baseOf(task)), 0,
                     0.001);
             const auto choice = known.switched.find(known.endsOf(task));
-            EXPECT_EQ(task.adjustmentEnabled, choice == known.switched.end() || choice->second)
+            EXPECT_EQ(task.result.enabled, choice == known.switched.end() || choice->second)
                 << task.id << ' ' << task.adjustmentReason;
         }
         for (const auto& [id, entry] : known.imported) {
-            const auto baseline = std::ranges::find(project().baselines, id, &Baseline::id);
-            ASSERT_NE(baseline, project().baselines.end()) << id;
+            const auto baseline = std::ranges::find(project().importedBaselines, id, &Baseline::id);
+            ASSERT_NE(baseline, project().importedBaselines.end()) << id;
             EXPECT_EQ(std::tie(baseline->from, baseline->to),
                       std::tie(entry.fromName, entry.toName));
             expectNear("导入的基线 " + id, Length(baseline->delta - entry.side), 0, 2e-4);
@@ -138,7 +138,7 @@ protected:
                 continue;
             if (!HasCurrentResult(task))
                 unsolved.insert(task.to);
-            else if (task.adjustmentEnabled)
+            else if (task.result.enabled)
                 solved[task.to].push_back(known.baseOf(task) + known.vectorOf(task));
         }
         for (const auto& row : controller->StationCoordinateRows()) {

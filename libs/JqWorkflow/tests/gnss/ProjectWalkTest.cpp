@@ -368,14 +368,14 @@ private:
 
     void switchBaseline()
     {
-        if (project().baselines.empty())
+        const auto baselines = NetworkBaselines(project());
+        if (baselines.empty())
             return;
-        const auto index = pick(project().baselines.size());
-        const auto& baseline = project().baselines[index];
+        const Baseline& baseline = *any(baselines);
         const auto* task = FindBaselineTask(project(), baseline.id);
         const std::string id = task ? known.endsOf(*task) : baseline.id;
         const bool use = !baseline.enabled;
-        if (done(controller->SetBaselineUse(index, use)))
+        if (done(controller->SetBaselineUse(baseline.id, use)))
             known.switched[id] = use;
     }
 

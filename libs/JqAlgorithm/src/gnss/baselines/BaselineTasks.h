@@ -35,11 +35,6 @@ inline bool IsKinematicTask(const JqDomain::Gnss::BaselineTask& task,
     return task.recordIndex > 0 || (rover && IsKinematicObservation(*rover));
 }
 
-inline bool HasCurrentResult(const JqDomain::Gnss::BaselineTask& task)
-{
-    return task.hasResult && task.current;
-}
-
 /// For a task whose inputs have changed. Its result stays, but no longer counts.
 void MarkTaskOutdated(JqDomain::Gnss::BaselineTask& task);
 

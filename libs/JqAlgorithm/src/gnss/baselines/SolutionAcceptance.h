@@ -29,17 +29,6 @@ inline constexpr char PpkBatchEngine[] = "Jq PPK Batch 1";
 
 bool IsFixedSolution(const JqDomain::Gnss::Baseline& baseline);
 
-/// A continuous trajectory: it never enters the static network.
-inline bool IsTrajectorySolution(const JqDomain::Gnss::Baseline& baseline)
-{
-    return baseline.observationMode == "Kinematic";
-}
-
-inline bool IsRecordPointSolution(const JqDomain::Gnss::Baseline& baseline)
-{
-    return baseline.observationMode == "PpkPoint";
-}
-
 /// Finite, with positive leading minors, and fit to weight an observation.
 bool IsUsableCovariance(const JqDomain::Gnss::Covariance& covariance);
 

@@ -4,7 +4,6 @@
 #include "gnss/ObservedNetwork.h"
 #include "gnss/baselines/BaselineTasks.h"
 #include "gnss/baselines/SatelliteEdits.h"
-#include "gnss/baselines/SolutionAcceptance.h"
 
 #include <algorithm>
 #include <cmath>
@@ -102,6 +101,8 @@ public:
         : m_oldById(project.tasks, &BaselineTask::id), m_oldByWindow(project.tasks),
           m_deleted(project.deletedTasks)
     {
+        for (const Baseline& baseline : project.importedBaselines)
+            m_usedIds.insert(baseline.id);
         m_tasks.reserve(project.tasks.size());
     }
 
@@ -112,10 +113,8 @@ public:
         if (!pair.MakesTask() || WasDeleted(pair))
             return;
         const std::string id = MakeBaselineTaskId(pair.base, pair.rover, pair.start, m_usedIds);
-        if (const BaselineTask* old = FindOldTask(pair, id))
-            m_tasks.push_back(*old);
-        else
-            m_tasks.emplace_back().adjustmentEnabled = false;
+        const BaselineTask* old = FindOldTask(pair, id);
+        m_tasks.push_back(old ? *old : BaselineTask());
         PlaceTask(m_tasks.back(), id, pair);
     }
 
@@ -185,14 +184,7 @@ std::vector<BaselineTask> DeriveTasks(const Project& project)
 
 void PairBaselineTasks(Project& project)
 {
-    std::vector<BaselineTask> tasks = DeriveTasks(project);
-    const NameIndex oldTasks(project.tasks, &BaselineTask::id);
-    std::erase_if(project.baselines, [&](const Baseline& b) { return oldTasks.Find(b.id); });
-    project.tasks = std::move(tasks);
-    for (const BaselineTask& task : project.tasks) {
-        if (HasCurrentResult(task) && !IsTrajectorySolution(task.result))
-            project.baselines.emplace_back(task.result).enabled = task.adjustmentEnabled;
-    }
+    project.tasks = DeriveTasks(project);
 }
 
 } // namespace JqAlgorithm::Gnss

@@ -6,8 +6,7 @@ namespace JqAlgorithm::Gnss {
 
 /// Makes one task of each static file with every other station or record point that was observed
 /// at the same time, unless the user has deleted it. A task that existed before keeps its switches,
-/// settings and result. The tasks' entries in `baselines` are renewed, behind the imported ones.
-/// Throws for an id that occurs twice, and then leaves the project as it was.
+/// settings and result. Throws for a time without UTC, and then leaves the project as it was.
 void PairBaselineTasks(JqDomain::Gnss::Project& project);
 
 } // namespace JqAlgorithm::Gnss

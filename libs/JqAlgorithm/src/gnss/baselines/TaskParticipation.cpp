@@ -59,7 +59,7 @@ Participation Decide(const Project& project, const BaselineTask& task,
     if (IsTrajectoryTask(task, rover))
         return {false, "动态轨迹不参与静态网平差"};
     if (task.adjustmentManual)
-        return {task.adjustmentEnabled, ManualParticipationReason(task.adjustmentEnabled)};
+        return {task.result.enabled, ManualParticipationReason(task.result.enabled)};
     if (!task.hasResult)
         return {false, "尚无解算成果，不自动参与平差"};
     if (!task.current)
@@ -73,7 +73,7 @@ Participation Decide(const Project& project, const BaselineTask& task,
 
 bool IsSwitchedOff(const BaselineTask& task)
 {
-    return task.adjustmentManual && !task.adjustmentEnabled;
+    return task.adjustmentManual && !task.result.enabled;
 }
 
 /// In the order of QualityCheckKind.
@@ -122,14 +122,8 @@ bool EvaluateAdjustmentParticipation(Project& project)
     bool changed = false;
     for (BaselineTask& task : project.tasks) {
         auto [enabled, reason] = Decide(project, task, files);
-        changed |= enabled != task.adjustmentEnabled;
-        task.adjustmentEnabled = task.result.enabled = enabled;
+        changed |= std::exchange(task.result.enabled, enabled) != enabled;
         task.adjustmentReason = std::move(reason);
-    }
-    const NameIndex tasks(project.tasks, &BaselineTask::id);
-    for (Baseline& baseline : project.baselines) {
-        if (const BaselineTask* task = tasks.Find(baseline.id))
-            baseline.enabled = task->adjustmentEnabled;
     }
     return changed;
 }
@@ -144,7 +138,7 @@ LeftOutBaselines FindLeftOutBaselines(const Project& project)
     const NameIndex files(project.files, &ObservationFile::id);
     for (const BaselineTask& task : project.tasks) {
         const bool solved = HasCurrentResult(task);
-        if (IsTrajectoryTask(task, files.Find(task.toFile)) || (solved && task.adjustmentEnabled))
+        if (IsTrajectoryTask(task, files.Find(task.toFile)) || (solved && task.result.enabled))
             continue;
         const bool switchedOff = IsSwitchedOff(task);
         ++counts[switchedOff      ? SwitchedOff
@@ -154,10 +148,8 @@ LeftOutBaselines FindLeftOutBaselines(const Project& project)
         if (!switchedOff && !solved && task.processingEnabled)
             left.solvable.push_back(task.id);
     }
-    const NameIndex tasks(project.tasks, &BaselineTask::id);
-    counts[SwitchedOff] += int(std::ranges::count_if(project.baselines, [&](const Baseline& line) {
-        return !line.enabled && !tasks.Find(line.id);
-    }));
+    counts[SwitchedOff] +=
+        int(std::ranges::count(project.importedBaselines, false, &Baseline::enabled));
 
     for (std::size_t reason = 0; reason < names.size(); ++reason) {
         if (counts[reason] > 0)
@@ -198,15 +190,10 @@ SharedObservationQuality EvaluateObservationQuality(const Project& project,
     Project checked;
     checked.qualityStandard = project.qualityStandard;
     checked.qualityGrade = project.qualityGrade;
+    checked.importedBaselines = project.importedBaselines;
     for (const BaselineTask& task : project.tasks) {
-        if (HasCurrentResult(task) && !IsSwitchedOff(task) && !IsTrajectorySolution(task.result) &&
-            IsFixedSolution(task.result))
-            checked.baselines.emplace_back(task.result).enabled = true;
-    }
-    const NameIndex tasks(project.tasks, &BaselineTask::id);
-    for (const Baseline& baseline : project.baselines) {
-        if (!tasks.Find(baseline.id))
-            checked.baselines.push_back(baseline);
+        if (IsInNetwork(task) && !IsSwitchedOff(task) && IsFixedSolution(task.result))
+            checked.importedBaselines.emplace_back(task.result).enabled = true;
     }
     return CheckRawObservations(checked, previous);
 }

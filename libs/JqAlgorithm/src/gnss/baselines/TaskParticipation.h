@@ -18,9 +18,8 @@ inline const char* ManualParticipationReason(bool enabled)
     return enabled ? "人工指定参与平差" : "人工指定不参与平差";
 }
 
-/// Decides for each task, with a reason, whether its result enters the adjustment, and switches
-/// its network baseline to match. The user's choice wins, except for a trajectory. True when any
-/// task was switched.
+/// Decides for each task, with a reason, whether its result enters the adjustment. The user's
+/// choice wins, except for a trajectory. True when any task was switched.
 bool EvaluateAdjustmentParticipation(JqDomain::Gnss::Project& project);
 
 /// What an adjustment would leave out.

@@ -49,10 +49,11 @@ std::string DescribeAntennaSlips(const NetworkInput& input, const QualityCheckSe
             StatusOf(item) != QualityStatus::Passed ||
             AcrossMm(item) <= LargestHonestDifferenceMm(item.meanLengthM))
             continue;
-        const Baseline* line =
-            JqShared::FindRecord(input.baselines, &Baseline::id, item.baselineIds.front());
-        if (!line)
+        const auto found =
+            std::ranges::find(input.baselines, item.baselineIds.front(), &Baseline::id);
+        if (found == input.baselines.end())
             continue;
+        const Baseline* line = *found;
         if (count++ == 0) {
             common = {line->from, line->to};
         } else {

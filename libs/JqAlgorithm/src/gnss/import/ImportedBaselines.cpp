@@ -2,7 +2,6 @@
 
 #include "Errors.h"
 #include "gnss/Matrix3.h"
-#include "gnss/baselines/BaselineTasks.h"
 
 #include <algorithm>
 #include <map>
@@ -46,11 +45,11 @@ std::string FileOf(const Baseline& baseline)
 int NumberSurveys(Project& project)
 {
     int last = 0;
-    for (const Baseline& baseline : project.baselines)
+    for (const Baseline& baseline : project.importedBaselines)
         last = std::max(last, baseline.survey);
     std::map<std::string, int> numbers;
-    for (Baseline& baseline : project.baselines) {
-        if (baseline.survey > 0 || FindBaselineTask(project, baseline.id))
+    for (Baseline& baseline : project.importedBaselines) {
+        if (baseline.survey > 0)
             continue;
         const auto [entry, isNew] = numbers.try_emplace(FileOf(baseline), last + 1);
         last += isNew;
@@ -82,13 +81,19 @@ std::string FreeId(const std::string& id, const std::set<std::string>& used)
     }
 }
 
-/// The project's baselines by their ends. Each stands for one of the file at most.
+/// The network's baselines by their ends. Each stands for one of the file at most.
 class StoredBaselines {
 public:
-    explicit StoredBaselines(std::vector<Baseline>& baselines)
+    explicit StoredBaselines(Project& project)
     {
-        for (Baseline& baseline : baselines)
+        const auto add = [this](Baseline& baseline) {
             m_sides.emplace(std::minmax(baseline.from, baseline.to), &baseline);
+        };
+        std::ranges::for_each(project.importedBaselines, add);
+        for (BaselineTask& task : project.tasks) {
+            if (IsInNetwork(task))
+                add(task.result);
+        }
     }
 
     /// Null where `isSought` accepts none.
@@ -113,12 +118,14 @@ private:
 void TakeImportedBaselines(Project& project, std::span<const Baseline> imported)
 {
     int survey = NumberSurveys(project) + 1; // of what is new
-    auto& baselines = project.baselines;
+    auto& baselines = project.importedBaselines;
     std::set<std::string> ids;
     for (const Baseline& baseline : baselines)
         ids.insert(baseline.id);
+    for (const BaselineTask& task : project.tasks)
+        ids.insert(task.id);
     baselines.reserve(baselines.size() + imported.size()); // the pointers to them stay good
-    StoredBaselines stored(baselines);
+    StoredBaselines stored(project);
 
     std::vector<const Baseline*> others;
     std::set<int> surveys; // of the known ones

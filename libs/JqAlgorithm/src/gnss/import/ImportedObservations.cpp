@@ -65,7 +65,7 @@ Names NetworkPointNames(const Project& project)
         names.insert(station.id);
     for (const ControlPoint& control : project.controls)
         names.insert(control.id);
-    for (const Baseline& baseline : project.baselines)
+    for (const Baseline& baseline : project.importedBaselines)
         names.insert({baseline.from, baseline.to});
     for (const BaselineTask& task : project.tasks)
         names.insert({task.from, task.to});

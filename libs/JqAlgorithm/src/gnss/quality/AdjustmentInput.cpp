@@ -66,7 +66,8 @@ std::string ApproximatePositionFault(const NetworkInput& input)
 std::string BaselineFault(const NetworkInput& input, const CancelCallback& cancel)
 {
     std::unordered_set<std::string_view> ids(input.baselines.size());
-    for (const auto& baseline : input.baselines) {
+    for (const Baseline* const each : input.baselines) {
+        const Baseline& baseline = *each;
         StopIfCanceled(cancel);
         const auto& id = baseline.id;
         const auto& start = baseline.observationStart;

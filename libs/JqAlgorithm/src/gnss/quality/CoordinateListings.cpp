@@ -57,8 +57,8 @@ BaselineGeometryRow GeometryOf(const Baseline& baseline, const Positions& positi
 std::set<std::string> PointNames(const Project& project)
 {
     std::set<std::string> names;
-    for (const auto& baseline : project.baselines)
-        names.insert({baseline.from, baseline.to});
+    for (const Baseline* baseline : NetworkBaselines(project))
+        names.insert({baseline->from, baseline->to});
     for (const auto& station : project.approximateStations)
         names.insert(station.id);
     for (const auto& file : project.files) {
@@ -214,12 +214,12 @@ bool IsPpkStationSource(std::string_view source)
 Positions ApproximateCoordinates(const NetworkInput& input, const CancelCallback& cancel)
 {
     Positions positions = GivenPositions(input);
-    std::unordered_map<std::string_view, std::vector<const Baseline*>> baselinesAt;
-    for (const Baseline& baseline : input.baselines) {
+    std::unordered_map<std::string_view, BaselineList> baselinesAt;
+    for (const Baseline* baseline : input.baselines) {
         StopIfCanceled(cancel);
-        if (baseline.enabled) {
-            baselinesAt[baseline.from].push_back(&baseline);
-            baselinesAt[baseline.to].push_back(&baseline);
+        if (baseline->enabled) {
+            baselinesAt[baseline->from].push_back(baseline);
+            baselinesAt[baseline->to].push_back(baseline);
         }
     }
     std::vector<const Positions::value_type*> queue;
@@ -247,9 +247,9 @@ std::vector<BaselineGeometryRow> BaselineGeometry(const NetworkInput& input,
 {
     const Positions positions = ApproximateCoordinates(input, cancel);
     std::vector<BaselineGeometryRow> rows;
-    for (const Baseline& baseline : input.baselines) {
+    for (const Baseline* baseline : input.baselines) {
         StopIfCanceled(cancel);
-        rows.push_back(GeometryOf(baseline, positions, input.sourceEllipsoid));
+        rows.push_back(GeometryOf(*baseline, positions, input.sourceEllipsoid));
     }
     return rows;
 }

@@ -35,17 +35,17 @@ std::string BaselineSignature(const NetworkInput& input, const CancelCallback& c
     const auto addText = [&](const std::string& text) {
         signature.append(std::to_string(text.size())).append(":").append(text);
     };
-    for (const Baseline& baseline : input.baselines) {
+    for (const Baseline* baseline : input.baselines) {
         StopIfCanceled(cancel);
-        if (!baseline.enabled)
+        if (!baseline->enabled)
             continue;
-        addText(baseline.id);
-        addText(baseline.from);
-        addText(baseline.to);
-        const auto bytes = std::bit_cast<std::array<char, sizeof(Triple)>>(baseline.delta);
+        addText(baseline->id);
+        addText(baseline->from);
+        addText(baseline->to);
+        const auto bytes = std::bit_cast<std::array<char, sizeof(Triple)>>(baseline->delta);
         signature.append(bytes.data(), bytes.size());
-        addText(baseline.observationStart);
-        addText(baseline.observationEnd);
+        addText(baseline->observationStart);
+        addText(baseline->observationEnd);
     }
     return signature;
 }

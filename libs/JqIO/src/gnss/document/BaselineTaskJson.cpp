@@ -28,7 +28,7 @@ void DeletedTaskMembers(auto member, auto& task)
 
 void TaskMembers(auto member, auto& task)
 {
-    member("adjustmentEnabled", task.adjustmentEnabled);
+    member("adjustmentEnabled", task.result.enabled);
     member("adjustmentManual", task.adjustmentManual);
     member("adjustmentReason", task.adjustmentReason);
     member("configuration", task.configuration);
@@ -131,7 +131,7 @@ Baseline ResultFromJson(const QJsonObject& object, const BaselineTask& task)
     result.id = task.id;
     result.from = task.from;
     result.to = task.to;
-    result.enabled = task.adjustmentEnabled;
+    result.enabled = task.result.enabled;
     ResultMembers(MemberReader(object), result);
     // Documents from before these two members held only static solutions with a ratio.
     result.hasRatio = object[u"hasRatio"].toBool(true);

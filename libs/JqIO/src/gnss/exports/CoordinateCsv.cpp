@@ -2,8 +2,6 @@
 
 #include "files/CsvFields.h"
 #include "gnss/ObservedNetwork.h"
-#include "gnss/baselines/BaselineTasks.h"
-#include "gnss/baselines/SolutionAcceptance.h"
 #include "gnss/imports/NetworkImport.h"
 #include "text/NumberText.h"
 #include "text/TextColumns.h"
@@ -30,8 +28,7 @@ std::unordered_map<std::string_view, const BaselineTask*> LatestPpkTasks(const P
 {
     std::unordered_map<std::string_view, const BaselineTask*> latest;
     for (const BaselineTask& task : project.tasks) {
-        if (!JqAlgorithm::Gnss::HasCurrentResult(task) ||
-            !JqAlgorithm::Gnss::IsRecordPointSolution(task.result))
+        if (!HasCurrentResult(task) || !IsRecordPointSolution(task.result))
             continue;
         const BaselineTask*& held = latest[task.to];
         if (!held || task.endGps > held->endGps)

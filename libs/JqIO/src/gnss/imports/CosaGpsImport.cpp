@@ -55,12 +55,12 @@ Project ImportCosaGpsBaselines(const BaselineText& file)
         AtLine(number, [&] {
             if (!std::exchange(headingSeen, true))
                 return Require(line == Heading, "不是受支持的科傻基线文件");
-            Baseline& baseline = project.baselines.emplace_back(ReadRecord(file, line));
+            Baseline& baseline = project.importedBaselines.emplace_back(ReadRecord(file, line));
             baseline.id = MakeUniqueBaselineId(idCounts, baseline.from, baseline.to);
             baseline.sourceLine = number;
         });
     }
-    Require(!project.baselines.empty(), "文件没有科傻基线记录");
+    Require(!project.importedBaselines.empty(), "文件没有科傻基线记录");
     return project;
 }
 

@@ -102,7 +102,8 @@ public:
 
     Project Finish()
     {
-        Require(!m_project.baselines.empty() || !m_project.controls.empty(), "文件没有数据记录");
+        Require(!m_project.importedBaselines.empty() || !m_project.controls.empty(),
+                "文件没有数据记录");
         Require(m_metadata.contains("frame") && !m_project.epoch.empty(),
                 "CSV 必须在表头前声明 #frame 和 #epoch");
         return std::move(m_project);
@@ -142,7 +143,7 @@ private:
     {
         Require(row.fields.size() == m_columns.size(), "本行字段数量与表头不一致");
         if (m_kind == NetworkFileKind::Baselines)
-            m_project.baselines.push_back(ReadBaseline(row, m_path, number));
+            m_project.importedBaselines.push_back(ReadBaseline(row, m_path, number));
         else
             m_project.controls.push_back(ReadControl(row, m_path, number));
     }

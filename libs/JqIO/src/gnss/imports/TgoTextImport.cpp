@@ -119,7 +119,7 @@ public:
 
     Project Finish()
     {
-        Require(!m_project.baselines.empty(), "文件没有天宝 GPS Vector 记录");
+        Require(!m_project.importedBaselines.empty(), "文件没有天宝 GPS Vector 记录");
         Require(m_project.approximateStations.empty() || HasSupportedUnits(),
                 "TGO 近似站点只支持 Degrees、Meters，以及 MarkToMark 或中海达导出的空 GPSVectors");
         m_project.frame =
@@ -160,7 +160,7 @@ private:
     void ReadVector(const Record& record, std::uint32_t number)
     {
         Require(record.Size() >= 13, "天宝 Vector 记录字段不足");
-        Baseline& baseline = m_project.baselines.emplace_back();
+        Baseline& baseline = m_project.importedBaselines.emplace_back();
         baseline.from = m_file.Decoded(record[2]);
         baseline.to = m_file.Decoded(record[3]);
         Require(!baseline.from.empty() && !baseline.to.empty() && baseline.from != baseline.to,

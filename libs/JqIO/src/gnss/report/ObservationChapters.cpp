@@ -1,6 +1,7 @@
 #include "gnss/report/ObservationChapters.h"
 
 #include "gnss/GpsTime.h"
+#include "gnss/ObservedNetwork.h"
 #include "gnss/quality/QualityChecks.h"
 #include "gnss/report/CheckIndex.h"
 #include "text/AngleText.h"
@@ -12,6 +13,7 @@
 namespace JqIO::Gnss {
 
 using namespace JqDomain::Gnss;
+using JqAlgorithm::Gnss::BaselineList;
 using JqShared::AsciiUpper;
 using JqShared::FormatDms;
 
@@ -63,21 +65,21 @@ std::string MinutesText(const Baseline& baseline)
     }
 }
 
-std::string SolutionTable(const std::vector<Baseline>& baselines)
+std::string SolutionTable(const BaselineList& baselines)
 {
     ReportTable table({"编号", "起点", "终点", "启用", "观测方式", "开始时间", "结束时间",
                        "时长 (min)", "解类型", "Ratio", "RMS (m)"});
-    for (const Baseline& line : baselines) {
-        table.Row({line.id, line.from, line.to, line.enabled ? "是" : "否", ModeText(line),
-                   TimeText(line.observationStart), TimeText(line.observationEnd),
-                   MinutesText(line), SolutionText(line),
-                   line.hasRatio ? NumberText(line.ratio) : "",
-                   line.hasRms ? NumberText(line.rms) : ""});
+    for (const Baseline* line : baselines) {
+        table.Row({line->id, line->from, line->to, line->enabled ? "是" : "否", ModeText(*line),
+                   TimeText(line->observationStart), TimeText(line->observationEnd),
+                   MinutesText(*line), SolutionText(*line),
+                   line->hasRatio ? NumberText(line->ratio) : "",
+                   line->hasRms ? NumberText(line->rms) : ""});
     }
     return ReportHeading(3, "原始基线成果") + table.Html();
 }
 
-std::string VectorTable(const std::vector<Baseline>& baselines,
+std::string VectorTable(const BaselineList& baselines,
                         std::span<const BaselineGeometryRow> geometry)
 {
     std::unordered_map<std::string_view, const BaselineGeometryRow*> geometryById;
@@ -86,11 +88,11 @@ std::string VectorTable(const std::vector<Baseline>& baselines,
 
     const BaselineGeometryRow unknown;
     ReportTable table({"编号", "dX (m)", "dY (m)", "dZ (m)", "平距 (m)", "高差 (m)"});
-    for (const Baseline& line : baselines) {
-        const auto found = geometryById.find(line.id);
+    for (const Baseline* line : baselines) {
+        const auto found = geometryById.find(line->id);
         const auto& derived = found == geometryById.end() ? unknown : *found->second;
-        table.Row({line.id, NumberText(line.delta[0]), NumberText(line.delta[1]),
-                   NumberText(line.delta[2]),
+        table.Row({line->id, NumberText(line->delta[0]), NumberText(line->delta[1]),
+                   NumberText(line->delta[2]),
                    OptionalNumberText(derived.horizontalDistance, derived.valid),
                    OptionalNumberText(derived.heightDifference, derived.valid)});
     }
@@ -159,8 +161,9 @@ std::string ClosureCheckTable(const CheckRows& rows)
 std::string RawObservationSection(const Project& project,
                                   std::span<const BaselineGeometryRow> geometry)
 {
-    return StationTable(project.approximateStations) + SolutionTable(project.baselines) +
-           VectorTable(project.baselines, geometry);
+    const BaselineList baselines = JqAlgorithm::Gnss::NetworkBaselines(project);
+    return StationTable(project.approximateStations) + SolutionTable(baselines) +
+           VectorTable(baselines, geometry);
 }
 
 std::string RawCheckSection(const ObservationQuality& quality)

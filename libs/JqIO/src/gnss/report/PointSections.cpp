@@ -1,4 +1,5 @@
 #include "FindRecord.h"
+#include "gnss/ObservedNetwork.h"
 #include "gnss/conversion/ResultWarnings.h"
 #include "gnss/report/ResultSections.h"
 #include "text/AngleText.h"
@@ -132,9 +133,9 @@ std::string WeakestBaselineTable(const ReportedResult& part)
                    QualityStatusText(verdict.status)});
         return table.Html();
     }
-    const Baseline* observed =
-        JqShared::FindRecord(part.project.baselines, &Baseline::id, line->id);
-    table.Row({observed ? observed->from + "→" + observed->to : line->id, line->id,
+    const auto baselines = JqAlgorithm::Gnss::NetworkBaselines(part.project);
+    const auto found = std::ranges::find(baselines, line->id, &Baseline::id);
+    table.Row({found != baselines.end() ? (*found)->from + "→" + (*found)->to : line->id, line->id,
                MillimetreText(line->sigmaDelta[0]), MillimetreText(line->sigmaDelta[1]),
                MillimetreText(line->sigmaDelta[2]), NumberText(line->adjustedLength),
                MillimetreText(line->sigmaTotal),

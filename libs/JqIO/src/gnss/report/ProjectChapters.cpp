@@ -54,9 +54,9 @@ std::string ProjectionParagraphs(const Project& project)
 Controls ObservedControls(const Project& project, const std::vector<ControlPoint>& all)
 {
     std::unordered_set<std::string_view> observed;
-    for (const Baseline& baseline : project.baselines)
-        if (baseline.enabled)
-            observed.insert({baseline.from, baseline.to});
+    for (const Baseline* baseline : JqAlgorithm::Gnss::NetworkBaselines(project))
+        if (baseline->enabled)
+            observed.insert({baseline->from, baseline->to});
     Controls controls;
     for (const ControlPoint& control : all)
         if (observed.contains(control.id))
@@ -125,9 +125,10 @@ std::string ReportedProjectName(const Project& project)
 
 std::string OverviewSection(const Project& project, const AdjustmentResult* result)
 {
+    const auto baselines = JqAlgorithm::Gnss::NetworkBaselines(project);
     ReportTable table({"工程名称", "基线记录", "启用基线", "原始站点", "控制点"});
-    table.Row({ReportedProjectName(project), std::to_string(project.baselines.size()),
-               std::to_string(std::ranges::count(project.baselines, true, &Baseline::enabled)),
+    table.Row({ReportedProjectName(project), std::to_string(baselines.size()),
+               std::to_string(std::ranges::count(baselines, true, &Baseline::enabled)),
                std::to_string(project.approximateStations.size()),
                std::to_string(project.controls.size())});
     return ReportSectionHeading("project", "工程概况、数据统计与网图") + table.Html() +

@@ -1,5 +1,6 @@
 #include "gnss/report/ReportPicture.h"
 
+#include "gnss/ObservedNetwork.h"
 #include "text/Utf8.h"
 
 #include <QBuffer>
@@ -50,12 +51,12 @@ void DrawBaselines(QPainter& painter, const Project& project, const AdjustmentRe
         exceeded.try_emplace(baseline.id, baseline.checkExceeded);
     const QPen sound(QColor(0x6b9d9f), 1.3);
     const QPen faulty(QColor(0xc14736), 2.4);
-    for (const Baseline& baseline : project.baselines) {
-        const auto from = positions.find(baseline.from);
-        const auto to = positions.find(baseline.to);
-        if (!baseline.enabled || from == positions.end() || to == positions.end())
+    for (const Baseline* baseline : JqAlgorithm::Gnss::NetworkBaselines(project)) {
+        const auto from = positions.find(baseline->from);
+        const auto to = positions.find(baseline->to);
+        if (!baseline->enabled || from == positions.end() || to == positions.end())
             continue;
-        painter.setPen(exceeded[baseline.id] ? faulty : sound);
+        painter.setPen(exceeded[baseline->id] ? faulty : sound);
         painter.drawLine(from->second, to->second);
     }
 }

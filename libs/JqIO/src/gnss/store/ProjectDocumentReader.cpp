@@ -1,5 +1,6 @@
 #include "Errors.h"
 #include "gnss/NetworkTextFields.h"
+#include "gnss/ObservedNetwork.h"
 #include "gnss/conversion/CommonPointFit.h"
 #include "gnss/conversion/ComputedTargets.h"
 #include "gnss/document/ProcessingDocument.h"
@@ -354,6 +355,14 @@ ApproximateStation StationFromJson(const QJsonValue& value)
     return station;
 }
 
+/// The list holds the tasks' baselines, too, which stand with the tasks.
+void DropTaskBaselines(Project& project)
+{
+    const JqAlgorithm::Gnss::NameIndex tasks(project.tasks, &BaselineTask::id);
+    std::erase_if(project.importedBaselines,
+                  [&](const Baseline& baseline) { return tasks.Find(baseline.id); });
+}
+
 /// Older documents don't tell which common points are control points, and what they gave.
 void ReadCommonPointOrigins(const QJsonObject& document, Project& project)
 {
@@ -391,7 +400,7 @@ Project ProjectFromDocument(const QByteArray& json)
     Project project;
     ReadGeneralMembers(document, project);
     ReadCoordinateSystem(document, project);
-    project.baselines = ReadList(document["baselines"], "baselines", BaselineFromJson);
+    project.importedBaselines = ReadList(document["baselines"], "baselines", BaselineFromJson);
     project.controls = ReadList(document["controls"], "controls", ControlFromJson);
     project.approximateStations =
         ReadOptionalList(document["approximateStations"], "approximateStations", StationFromJson);
@@ -399,6 +408,7 @@ Project ProjectFromDocument(const QByteArray& json)
         return RequireText(line, "历史记录必须为字符串");
     });
     ReadProcessingDocument(document["processing"].toObject(), project);
+    DropTaskBaselines(project);
     if (!document.contains(ChoicesMember))
         SupplyChoices(project);
     ReadCommonPointOrigins(document, project);

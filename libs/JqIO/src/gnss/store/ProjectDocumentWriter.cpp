@@ -1,4 +1,5 @@
 #include "Errors.h"
+#include "gnss/ObservedNetwork.h"
 #include "gnss/document/ProcessingDocument.h"
 #include "gnss/store/ProjectDocument.h"
 #include "gnss/store/ProjectFields.h"
@@ -114,8 +115,9 @@ void WriteUnlessEmpty(const JsonTextWriter& member, const char* key, const std::
         member(key, text);
 }
 
-void WriteBaseline(const JsonTextWriter& member, const Baseline& baseline)
+void WriteBaseline(const JsonTextWriter& member, const Baseline* written)
 {
+    const Baseline& baseline = *written;
     CheckBaseline(baseline);
     member("covariance", baseline.covariance);
     member("delta", baseline.delta);
@@ -229,7 +231,7 @@ void WriteNetwork(const JsonTextWriter& member, const Project& project)
     member.Object("coordinateTransform",
                   [&](const auto& values) { WriteTransform(values, project.projection); });
     WriteCommonPoints(member, project);
-    member.Records("baselines", project.baselines, WriteBaseline);
+    member.Records("baselines", JqAlgorithm::Gnss::NetworkBaselines(project), WriteBaseline);
     member.Records("controls", project.controls, WriteControl);
     member("history", project.history);
     member.Records("approximateStations", project.approximateStations, WriteStation);
@@ -240,8 +242,8 @@ std::size_t TypicalSize(const Project& project)
     std::size_t photos = 0;
     for (const DroneFlight& flight : project.droneFlights)
         photos += flight.photos.size();
-    return 100'000 + 5000 * project.files.size() + 2500 * project.tasks.size() +
-           500 * (photos + project.baselines.size());
+    return 100'000 + 5000 * project.files.size() + 3000 * project.tasks.size() +
+           500 * (photos + project.importedBaselines.size());
 }
 
 } // namespace

@@ -99,7 +99,7 @@ void VisitInputPaths(Project& project, const InputPathVisitor& visit)
 
 void VisitSourceTexts(Project& project, const std::function<void(std::string&)>& visit)
 {
-    for (Baseline& baseline : project.baselines)
+    for (Baseline& baseline : project.importedBaselines)
         visit(baseline.source);
     for (ControlPoint& control : project.controls) {
         visit(control.source);

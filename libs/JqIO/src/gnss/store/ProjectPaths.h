@@ -21,7 +21,7 @@ using InputPathVisitor = std::function<void(std::string& path, const char* categ
 /// included. Of two keys that become one, the later wins.
 void VisitInputPaths(JqDomain::Gnss::Project& project, const InputPathVisitor& visit);
 
-/// Visits the source texts of baselines, control points and approximate stations.
+/// Visits the source texts of imported baselines, control points and approximate stations.
 void VisitSourceTexts(JqDomain::Gnss::Project& project,
                       const std::function<void(std::string&)>& visit);
 

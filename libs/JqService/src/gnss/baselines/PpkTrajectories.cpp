@@ -2,7 +2,6 @@
 
 #include "coordinates/TargetPlaneTransform.h"
 #include "gnss/baselines/BaselineTasks.h"
-#include "gnss/baselines/SolutionAcceptance.h"
 #include "gnss/results/PpkTrajectoryReader.h"
 #include "text/Utf8.h"
 

@@ -35,8 +35,8 @@ bool IsPointName(const Project& project, const std::string& name)
     return IsStationName(project, name) ||
            AnyNamed(project.approximateStations, &ApproximateStation::id, name) ||
            AnyNamed(project.controls, &ControlPoint::id, name) ||
-           AnyNamed(project.baselines, &Baseline::from, name) ||
-           AnyNamed(project.baselines, &Baseline::to, name) ||
+           AnyNamed(project.importedBaselines, &Baseline::from, name) ||
+           AnyNamed(project.importedBaselines, &Baseline::to, name) ||
            (project.hasReference && project.referencePoint == name);
 }
 

@@ -1,7 +1,6 @@
 #include "gnss/GnssProcessingService.h"
 #include "gnss/baselines/BaselineTasks.h"
 #include "gnss/baselines/ProcessingSettingsCheck.h"
-#include "gnss/baselines/SolutionAcceptance.h"
 #include "gnss/baselines/WorkerProcess.h"
 #include "gnss/baselines/WorkerRequest.h"
 #include "gnss/results/ResidualPlotReader.h"

@@ -93,7 +93,6 @@ void DescribeTask(const TaskInputs& inputs, Baseline& solution)
     solution.id = inputs.task.id;
     solution.from = inputs.task.from;
     solution.to = inputs.task.to;
-    solution.enabled = inputs.task.adjustmentEnabled;
     solution.observationStart = UtcWithoutZone(inputs.startGps);
     solution.observationEnd = UtcWithoutZone(inputs.endGps);
     if (inputs.kind == TaskKind::Static) {

@@ -2,7 +2,6 @@
 
 #include "gnss/baselines/BaselineTasks.h"
 #include "gnss/baselines/PpkTrajectories.h"
-#include "gnss/baselines/SolutionAcceptance.h"
 #include "gnss/flights/DroneFlights.h"
 #include "text/Utf8.h"
 
