@@ -1,6 +1,7 @@
 #include "BaselineFixture.h"
 #include "baselines/GnssBaselineProgressDialog.h"
 #include "baselines/GnssBaselineRunController.h"
+#include "gnss/ObservedNetwork.h"
 #include "gnss/baselines/PpkTrajectories.h"
 #include "gnss/store/ProcessingDirectory.h"
 

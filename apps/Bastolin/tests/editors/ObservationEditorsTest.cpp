@@ -307,7 +307,7 @@ TEST_F(ObservationEditors, ATaskTellsItsState)
     selectTask("A", "B");
     EXPECT_EQ(value("已有成果"), "有效");
     EXPECT_EQ(value("RMS (m)"), "0.004");
-    EXPECT_THAT(groups(), ElementsAre("基线处理", "网络检核提示"));
+    EXPECT_THAT(groups(), ElementsAre("基线属性", "协方差 (m²)", "基线处理", "网络检核提示"));
     QString configuration;
     answers.inDialog([&](QDialog& dialog) {
         configuration = dialog.findChild<QPlainTextEdit*>()->toPlainText();

@@ -124,6 +124,9 @@ TEST_F(BaselinePage, FollowsARunAlsoWhileAnotherPageIsShown)
 {
     Project project = JqTest::SimulatedNetwork().project;
     project.tasks = {task("P1-P2"), task("new")};
+    project.tasks[0].result = project.importedBaselines[0];
+    project.tasks[0].hasResult = project.tasks[0].current = true;
+    project.importedBaselines.erase(project.importedBaselines.begin());
     showUnsaved(project);
     EXPECT_EQ(table().rowCount(), 17);
     EXPECT_NE(cell(table(), "P1-P2", Column::Distance), "");

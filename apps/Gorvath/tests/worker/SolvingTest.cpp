@@ -236,8 +236,7 @@ TEST_F(Solving, AFixOfAReceiverThatMovedIsRefusedAndTheTimeNamed)
             whole.message,
             "固定解；其中一台仪器在 2024-02-06 02:26:12 至 2024-02-06 02:26:42（UTC）之间移动了"
             "约 0.30 m，请在基线处理设置中只取此前或此后的时段");
-        const auto quality =
-            JqAlgorithm::Gnss::AssessBaselineQuality(project, whole.solution, false);
+        const auto quality = JqAlgorithm::Gnss::AssessBaselineQuality(project, whole.solution);
         EXPECT_EQ(quality.status, "不合格");
         EXPECT_THAT(quality.message, StartsWith("固定后分段复核：向量最大差 "));
     }

@@ -53,17 +53,17 @@ TEST(NetworkAdjustment, RefusesWithAMessageAndNoResult)
     } cases[] = {
         {Mode::Free,
          [](Project& p) {
-             p.baselines.push_back(MakeBaseline("X", "Y", {1, 1, 1}));
+             p.importedBaselines.push_back(MakeBaseline("X", "Y", {1, 1, 1}));
          },
          "基线网络不连通：X、Y 与其余点之间没有参与平差的基线，请分别处理子网或恢复连接基线"},
-        {Mode::Rigid, [](Project& p) { p.baselines[1].covariance[1] = 1.1e-4; },
+        {Mode::Rigid, [](Project& p) { p.importedBaselines[1].covariance[1] = 1.1e-4; },
          "基线协方差必须正定：BC"},
-        {Mode::Free, [](Project& p) { p.baselines[1].covariance[5] = 0; },
+        {Mode::Free, [](Project& p) { p.importedBaselines[1].covariance[5] = 0; },
          "基线协方差必须正定：BC"},
-        {Mode::Free, [](Project& p) { p.baselines[1].id = "AB"; }, "基线编号重复：AB"},
-        {Mode::Free, [](Project& p) { p.baselines[0].delta[2] = NAN; },
+        {Mode::Free, [](Project& p) { p.importedBaselines[1].id = "AB"; }, "基线编号重复：AB"},
+        {Mode::Free, [](Project& p) { p.importedBaselines[0].delta[2] = NAN; },
          "基线向量包含非有限数值：AB"},
-        {Mode::Free, [](Project& p) { p.baselines.clear(); }, "没有参与计算的基线"},
+        {Mode::Free, [](Project& p) { p.importedBaselines.clear(); }, "没有参与计算的基线"},
         {Mode::Free, [](Project& p) { p.referencePoint = "Z"; }, "基准点不在当前参与计算的网络中"},
         {Mode::Free, [](Project& p) { p.qualityGrade = "四等"; },
          "质量等级与所选规范不匹配，请重新选择"},
@@ -79,7 +79,8 @@ TEST(NetworkAdjustment, RefusesWithAMessageAndNoResult)
         {Mode::Weighted, [](Project& p) { p.controls[0].horizontal = false; },
          "约束不足或网形病态，无法唯一确定全部点位分量"},
         {Mode::TwoDimensional, [](Project&) {}, "请先在工程设置中填写目标投影参数"},
-        {Mode::Rigid, [](Project& p) { p.baselines.pop_back(), p.controls[0].vertical = false; },
+        {Mode::Rigid,
+         [](Project& p) { p.importedBaselines.pop_back(), p.controls[0].vertical = false; },
          "观测不足，无法确定所有点位分量"},
         {Mode::Weighted, [](Project& p) { p.controls[0].horizontalSigma = 0; },
          "带权控制点精度尚未填写：A"},
@@ -88,10 +89,12 @@ TEST(NetworkAdjustment, RefusesWithAMessageAndNoResult)
         {Mode::Weighted, [](Project& p) { p.controls[0].use = Use::Check, p.hasReference = false; },
          "约束平差需要至少一个有效控制点作为地心坐标初值"},
         {Mode::Weighted,
-         [](Project& p) { p.baselines.pop_back(), p.controls[0].automaticWeight = true; },
+         [](Project& p) { p.importedBaselines.pop_back(), p.controls[0].automaticWeight = true; },
          "自由网缺少可估计的验后尺度，不能自动定权；请补充冗余观测或手工定权（控制点属性里的“定权方式”）"},
         {Mode::Weighted,
-         [](Project& p) { p.baselines[2].delta[0] += 1, p.controls[0].automaticWeight = true; },
+         [](Project& p) {
+             p.importedBaselines[2].delta[0] += 1, p.controls[0].automaticWeight = true;
+         },
          "自由网基线或闭合检核超限，先核查观测再自动估权：AB"},
     };
     for (const auto& c : cases) {

@@ -175,7 +175,8 @@ TEST(Sessions, OnlyIndependentVectorsCount)
         {"without times", {MakeBaseline("A", "B", {}), MakeBaseline("A", "B", {})}, 2, {1, 1}},
     };
     for (const auto& c : cases) {
-        const auto independent = CountIndependentVectors(ObservedNetwork(c.baselines));
+        const auto independent = CountIndependentVectors(
+            ObservedNetwork(NetworkBaselines({.importedBaselines = c.baselines})));
         EXPECT_EQ(independent.count, c.count) << c.name;
         EXPECT_EQ(independent.covarianceFactors, c.factors) << c.name;
     }

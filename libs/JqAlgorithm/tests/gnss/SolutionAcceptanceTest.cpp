@@ -67,19 +67,19 @@ TEST(SolutionAcceptance, ATaskIsJudgedStrictlyAndByItsOwnThreshold)
     solution.id = "A-B";
     solution.ratio = 2.9;
     solution.satellites = 0;
-    EXPECT_EQ(AssessBaselineQuality(project, solution, true).status, "合格"); // imported
+    EXPECT_EQ(AssessBaselineQuality(project, solution).status, "合格"); // imported
 
     project.tasks.push_back({.id = "A-B", .hasOwnSettings = true});
     project.tasks[0].processingSettings.options["pos2-arthres"] = "3";
-    EXPECT_EQ(AssessBaselineQuality(project, solution, false).message,
+    EXPECT_EQ(AssessBaselineQuality(project, solution).message,
               LowRatio + std::string("；结果可用卫星少于 4 颗"));
-    EXPECT_EQ(AssessBaselineQuality(project, solution, true).message, "尚无解算结果");
+    EXPECT_EQ(AssessTaskQuality(project, project.tasks[0]).message, "尚无解算结果");
     project.tasks[0].hasResult = true;
-    EXPECT_EQ(AssessBaselineQuality(project, solution, true).message,
+    EXPECT_EQ(AssessTaskQuality(project, project.tasks[0]).message,
               "解算输入或引擎已变化，上次结果需要重新处理");
 
     solution.hasRatio = false;
-    EXPECT_EQ(AssessBaselineQuality(project, solution, false).message,
+    EXPECT_EQ(AssessBaselineQuality(project, solution).message,
               "缺少解类型、Ratio 或 RMS，无法完成单条验收");
 }
 
@@ -87,8 +87,7 @@ TEST(SolutionAcceptance, ATrajectoryNeedsMoreThanNineTenthsOfItsEpochs)
 {
     const auto assess = [](int good, int all) {
         return AssessBaselineQuality(
-            {}, {.observationMode = "Kinematic", .solutionEpochs = all, .qualifiedEpochs = good},
-            false);
+            {}, {.observationMode = "Kinematic", .solutionEpochs = all, .qualifiedEpochs = good});
     };
     EXPECT_TRUE(assess(91, 100).qualified);
     EXPECT_TRUE(assess(90, 100).failed);

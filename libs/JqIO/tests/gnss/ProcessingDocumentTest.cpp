@@ -89,7 +89,7 @@ TEST(ProcessingDocument, MendsOlderAndOddMembers)
     EXPECT_TRUE(ReadWith("tasks/0/result/hasRatio", "").tasks[0].result.hasRatio);
     EXPECT_EQ(ReadWith("tasks/0/result/observationMode", "").tasks[0].result.observationMode,
               "Static");
-    EXPECT_EQ(ReadWith("tasks/0/hasResult", "false").tasks[0].result, Baseline());
+    EXPECT_EQ(ReadWith("tasks/0/hasResult", "false").tasks[0].result, Baseline{.enabled = false});
     EXPECT_TRUE(ReadWith("tasks/0/processingSettings", "{}").tasks[0].hasOwnSettings);
     EXPECT_EQ(ReadWith("settings", "").processingSettings, ProcessingSettings());
     EXPECT_EQ(

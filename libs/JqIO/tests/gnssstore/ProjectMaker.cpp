@@ -28,7 +28,7 @@ Project NetworkProject()
     project.baselineCheckFixedError = 0.005;
     project.baselineCheckProportionalErrorPpm = 2;
     project.configuredNetworkReferenceFactor = 4.25;
-    project.importedBaselines = {{.id = "A-B",
+    project.importedBaselines = {{.id = "A-B#2",
                                   .from = "A",
                                   .to = "B",
                                   .delta = {0.1 + 0.2, -2, 1e3 / 3},
@@ -49,7 +49,7 @@ Project NetworkProject()
                                   .segmentConsistencyConflict = true,
                                   .segmentFixedCount = 2,
                                   .segmentMaximumDifferenceMeters = 0.03},
-                                 {.id = "B-C"}};
+                                 {.id = "B-C#2"}};
     project.controls = {{.id = "A",
                          .coordinate = {1, 2, 3},
                          .use = ControlPointUse::Check,

@@ -2,6 +2,7 @@
 
 #include "gnss/AntennaHeights.h"
 #include "gnss/GnssProcessingService.h"
+#include "gnss/ObservedNetwork.h"
 #include "gnss/ProjectOnDisk.h"
 #include "gnss/ScriptedWorker.h"
 #include "gnss/store/AntennaLibraryFile.h"

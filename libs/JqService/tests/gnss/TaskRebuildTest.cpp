@@ -1,5 +1,6 @@
 #include "gnss/baselines/TaskRebuild.h"
 
+#include "gnss/ObservedNetwork.h"
 #include "gnss/ProjectOnDisk.h"
 #include "gnss/baselines/BaselineTasks.h"
 #include "gnss/baselines/TaskEdits.h"
@@ -223,8 +224,7 @@ TEST(TaskParticipation, GivesTheFirstReasonThatHolds)
         Project project = Rebuilt({StaticFile("A"), StaticFile("B")});
         SolveAll(project);
         c.change(project.tasks[0], project.files[1]);
-        const bool before = project.tasks[0].result.enabled;
-        EXPECT_EQ(JqAlgorithm::Gnss::EvaluateAdjustmentParticipation(project), before != c.enabled);
+        JqAlgorithm::Gnss::EvaluateAdjustmentParticipation(project);
         EXPECT_EQ(project.tasks[0].adjustmentReason, c.reason);
         EXPECT_EQ(project.tasks[0].result.enabled, c.enabled) << c.reason;
     }

@@ -69,9 +69,8 @@ public:
         m_results.push_back(result);
         m_lastTick.reset();
         if (m_finished)
-            m_finished(result, result.success
-                                   ? AssessBaselineQuality(m_project, result.solution, false)
-                                   : BaselineQualityAssessment());
+            m_finished(result, result.success ? AssessBaselineQuality(m_project, result.solution)
+                                              : BaselineQualityAssessment());
         if (m_progress)
             m_progress({result.taskId}, TaskStateText(result), result.success ? 100 : 0,
                        result.message);

@@ -7,7 +7,7 @@
 #include "gnss/ObservedNetwork.h"
 #include "gnss/ProjectUpkeep.h"
 #include "gnss/baselines/BaselineTasks.h"
-#include "gnss/baselines/TaskParticipation.h"
+#include "gnss/baselines/TaskPairing.h"
 #include "gnss/conversion/ComputedTargets.h"
 #include "text/NameList.h"
 
@@ -97,8 +97,8 @@ std::string GnssProjectController::SetControlPoint(std::size_t index, ControlPoi
             edited.hasComputedPosition = false;
         }
         project.controls[index] = edited;
-        if (moved && OutdateKinematicTasksOfBase(project, edited.id))
-            RebuildTasks(project);
+        if (moved)
+            OutdateKinematicTasksOfBase(project, edited.id);
         return Change{"修改控制点约束：" + edited.id,
                       HaveSameConstraint(stored, edited) ? Reach::Targets : Reach::Inputs,
                       Saving::Later};
@@ -157,7 +157,6 @@ std::string GnssProjectController::SetBaselineUse(const std::string& id, bool en
         if (BaselineTask* task = JqAlgorithm::Gnss::FindBaselineTask(project, id)) {
             task->adjustmentManual = true;
             task->result.enabled = enabled;
-            task->adjustmentReason = JqAlgorithm::Gnss::ManualParticipationReason(enabled);
         } else if (Baseline* imported =
                        JqShared::FindRecord(project.importedBaselines, &Baseline::id, id)) {
             imported->enabled = enabled;
@@ -173,7 +172,7 @@ std::size_t GnssProjectController::DeleteBaselines(const Ids& ids)
         removed = RemoveBaselines(project, {ids.begin(), ids.end()});
         if (removed.empty())
             return {};
-        RebuildTasks(project);
+        JqAlgorithm::Gnss::PairBaselineTasks(project);
         std::string list;
         for (const std::string& id : removed)
             list += (list.empty() ? "" : "、") + id;

@@ -8,6 +8,7 @@
 #include "gnss/baselines/BaselineTasks.h"
 #include "gnss/baselines/StationCoordinate.h"
 #include "gnss/baselines/TaskEdits.h"
+#include "gnss/baselines/TaskPairing.h"
 #include "gnss/import/ImportedObservations.h"
 #include "gnss/quality/CoordinateListings.h"
 
@@ -181,7 +182,7 @@ void GnssProjectController::FollowChangedFiles(ProjectRecord& project)
     MarkTasksOfFilesOutdated(project, changed);
     std::ranges::copy(m_removedTasks, std::back_inserter(project.tasks));
     const std::vector<BaselineTask> known = project.tasks;
-    RebuildTasks(project);
+    PairBaselineTasks(project);
     const auto place = [](const BaselineTask& task) {
         return std::tie(task.fromFile, task.toFile, task.recordIndex);
     };
@@ -201,7 +202,7 @@ std::string GnssProjectController::DeleteObservations(const Ids& fileIds)
     return Edit([&](ProjectRecord& project) {
         std::erase_if(project.files,
                       [&](const auto& file) { return std::ranges::count(fileIds, file.id); });
-        RebuildTasks(project);
+        PairBaselineTasks(project);
         DropUnusedSources(project);
         DropOrphanedPpkStations(project, ObservedNames(m_project));
         RefreshRinexApproximateStations(project);
@@ -287,7 +288,7 @@ std::string GnssProjectController::RenameKinematicRecordPoint(const std::string&
                                                               const std::string& name)
 {
     return Edit([&](ProjectRecord& project) {
-        RequireNoError(RenameRecordPoint(project, fileId, recordIndex, name, m_processingQuality));
+        RequireNoError(RenameRecordPoint(project, fileId, recordIndex, name));
         RefreshRinexApproximateStations(project);
         return Change{"修改动态记录点点名"};
     });
@@ -301,7 +302,7 @@ std::string GnssProjectController::EditRecordPoint(const std::string& fileId, in
         return RenameKinematicRecordPoint(fileId, recordIndex, name);
     return Edit([&](ProjectRecord& project) {
         RequireHeight(*height);
-        RequireNoError(RenameRecordPoint(project, fileId, recordIndex, name, m_processingQuality));
+        RequireNoError(RenameRecordPoint(project, fileId, recordIndex, name));
         ObservationFile& file = RequireFile(project, fileId, "请选择单个记录点");
         const auto before = file.occupations;
         ChangeRecordPointHeight(file, recordIndex, *height);
@@ -311,7 +312,7 @@ std::string GnssProjectController::EditRecordPoint(const std::string& fileId, in
                  (task.toFile == fileId && task.recordIndex == recordIndex)))
                 MarkTaskOutdated(task);
         }
-        RebuildTasks(project);
+        PairBaselineTasks(project);
         RenewSignatures(project, fileId);
         RefreshRinexApproximateStations(project);
         return Change{"修改动态记录点点名和量高"};
@@ -326,7 +327,6 @@ std::string GnssProjectController::SetStationGeodetic(const std::string& name, d
         Require(!name.empty() && IsNearEarthSurface(geodetic), "站点经纬度或大地高无效");
         ApproximateStationNamed(project, name) = {name, geodetic, TypedStationSource};
         OutdateKinematicTasksOfBase(project, name);
-        RebuildTasks(project);
         return Change{"修改站点大地坐标：" + name};
     });
 }

@@ -146,7 +146,6 @@ std::string GnssProjectController::SaveProcessingSettings(const Ids& taskIds,
         const auto ids = allTasks ? std::set<std::string>() : RequireTaskIds(project, taskIds);
         RequireNoError(CacheProcessingAttachments(project, settings));
         const bool changed = AssignSettings(project, settings, ids);
-        RebuildTasks(project);
         return Change{allTasks ? "保存全部基线处理设置" : "保存指定基线处理设置",
                       changed ? Reach::Inputs : Reach::Nothing};
     });
@@ -169,8 +168,7 @@ std::string GnssProjectController::EditSatellitePeriods(const std::string& taskI
                                                         double end)
 {
     return Edit([&](ProjectRecord& project) {
-        RequireNoError(EditTaskSatellites(project, taskId, satellite, action, start, end,
-                                          m_processingQuality));
+        RequireNoError(EditTaskSatellites(project, taskId, satellite, action, start, end));
         return Change{"编辑基线卫星观测时段", Reach::Inputs, Saving::Later};
     });
 }
@@ -180,8 +178,7 @@ GnssProjectController::SetObservationSelections(const std::string& taskId,
                                                 const std::vector<ObservationSelection>& selections)
 {
     return Edit([&](ProjectRecord& project) {
-        RequireNoError(
-            SetTaskObservationSelections(project, taskId, selections, m_processingQuality));
+        RequireNoError(SetTaskObservationSelections(project, taskId, selections));
         return Change{"修改基线卫星及观测时段", Reach::Inputs, Saving::Later};
     });
 }
@@ -193,7 +190,6 @@ bool GnssProjectController::AcceptBatchResults(const std::vector<BaselineProcess
     const bool hasSolution = std::ranges::any_of(results, &BaselineProcessingResult::success);
     const EditStep take = [&](ProjectRecord& project) {
         const bool changed = TakeResults(project, results);
-        RebuildTasks(project);
         if (std::ranges::any_of(results, BringsTrajectory))
             MatchWaitingFlights(project);
         return Change{"基线批处理结束，成功结果及参与基线已更新",
@@ -203,10 +199,9 @@ bool GnssProjectController::AcceptBatchResults(const std::vector<BaselineProcess
     return hasSolution ? KeepAtRevision(revision, take) : EditAtRevision(revision, take);
 }
 
-BaselineQualityAssessment GnssProjectController::BaselineQuality(const Baseline& baseline,
-                                                                 bool requireCurrentTask) const
+BaselineQualityAssessment GnssProjectController::BaselineQuality(const Baseline& baseline) const
 {
-    return AssessBaselineQuality(m_project, baseline, requireCurrentTask);
+    return AssessBaselineQuality(m_project, baseline);
 }
 
 BaselineQualityAssessment GnssProjectController::BaselineQuality(const BaselineTask& task) const

@@ -196,7 +196,8 @@ bool GnssProjectController::KeepAtRevision(std::uint64_t revision, const EditSte
 void GnssProjectController::CommitChange(ProjectRecord next, const Change& change)
 {
     JqAlgorithm::Gnss::FollowNetwork({}, next); // settings may have changed
-    JqService::Gnss::InvalidateChangedKinematicTasks(next, m_processingQuality);
+    JqService::Gnss::InvalidateChangedKinematicTasks(next);
+    JqAlgorithm::Gnss::EvaluateAdjustmentParticipation(next);
     FollowRecordPointBaselines(next);
     // Both come back as they are while the baselines and the grade are the same.
     auto observed = JqAlgorithm::Gnss::CheckRawObservations(next, m_observationQuality);
@@ -243,11 +244,6 @@ bool GnssProjectController::StaysCurrent(AdjustmentMode mode, Reach reach) const
     const Reach outdating =
         mode == AdjustmentMode::TwoDimensional ? Reach::Targets : Reach::Adjustments;
     return reach < outdating && HasCurrentResult(mode);
-}
-
-void GnssProjectController::RebuildTasks(ProjectRecord& project) const
-{
-    JqService::Gnss::RebuildBaselineTasks(project, false, m_processingQuality);
 }
 
 } // namespace JqWorkflow

@@ -204,9 +204,9 @@ public:
     AcceptBatchResults(const std::vector<JqDomain::Gnss::BaselineProcessingResult>& results,
                        std::uint64_t revision);
 
+    /// Of an imported baseline.
     JqDomain::Gnss::BaselineQualityAssessment
-    BaselineQuality(const JqDomain::Gnss::Baseline& baseline, bool requireCurrentTask = true) const;
-    /// The same for a task's result, without a search: the one to call for each row of a table.
+    BaselineQuality(const JqDomain::Gnss::Baseline& baseline) const;
     JqDomain::Gnss::BaselineQualityAssessment
     BaselineQuality(const JqDomain::Gnss::BaselineTask& task) const;
     /// The file with the position that it has as a base, and where that comes from. An empty record
@@ -331,7 +331,6 @@ private:
     /// Of the valid results, current or not; null when there is none.
     const AdjustmentResult* LastAccepted(Wanted wanted) const;
     void ApplySettings(const ProjectRecord& edited);
-    void RebuildTasks(ProjectRecord& project) const;
     /// Outdates the tasks of files that the edit has changed, and renews tasks and approximate
     /// stations. Tasks that a wrong type or name has removed come back with the right one, as the
     /// user had set them.

@@ -73,20 +73,16 @@ void FollowCoordinate(const Project& project, ControlPoint& control)
     control.hasGeodeticInput = true;
 }
 
-bool OutdateKinematicTasksOfBase(Project& project, const std::string& station)
+void OutdateKinematicTasksOfBase(Project& project, const std::string& station)
 {
     const NameIndex files(project.files, &ObservationFile::id);
-    bool any = false;
     for (BaselineTask& task : project.tasks) {
         if (task.from != station)
             continue;
         const ObservationFile* rover = files.Find(task.toFile);
-        if (IsKinematicTask(task, rover) || IsTrajectorySolution(task.result)) {
+        if (IsKinematicTask(task, rover) || IsTrajectorySolution(task.result))
             MarkTaskOutdated(task);
-            any = true;
-        }
     }
-    return any;
 }
 
 } // namespace JqWorkflow

@@ -4,6 +4,7 @@
 #include "gnss/store/ProcessingDirectory.h"
 #include "text/Utf8.h"
 
+using JqAlgorithm::Gnss::NetworkBaselines;
 using JqService::Gnss::AntennaHeightMethod;
 using JqWorkflow::CoordinateExportKind;
 using testing::ElementsAre;
@@ -318,9 +319,11 @@ TEST(ControllerEdits, AnImportedBaselineStaysBesideATaskOfItsName)
     SolvedSurvey survey({StaticFile("A"), StaticFile("B")});
     Controller& c = survey.controller;
     const std::string id = c.Project().tasks[0].id;
-    ASSERT_EQ(c.EditSatellitePeriods(id, "G05", "disable", 0, 0), ""); // outdates its result
-    const QByteArray rows = "#frame=CGCS2000\nid,from,to,dx,dy,dz,cxx,cxy,cxz,cyy,cyz,czz\n" +
-                            QByteArray::fromStdString(id) + ",A,C,100,0,0,1,0,0,1,0,1\n";
+    ASSERT_EQ(c.EditSatellitePeriods(id, "G05", "disable", SessionStart, SessionStart),
+              ""); // outdates its result
+    const QByteArray rows =
+        "#frame=CGCS2000\n#epoch=2024\nid,from,to,dx,dy,dz,cxx,cxy,cxz,cyy,cyz,czz\n" +
+        QByteArray::fromStdString(id) + ",A,C,100,0,0,1,0,0,1,0,1\n";
     const auto file = survey.disk.folder.write("solved.csv", rows).toStdString();
     ASSERT_EQ(c.ImportNetworkFile(file, false), "");
     ASSERT_TRUE(c.AcceptBatchResults(SolutionsOf(c.Project()), c.Revision()));

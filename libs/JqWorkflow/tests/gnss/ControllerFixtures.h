@@ -3,6 +3,7 @@
 #include "gnss/GnssProjectController.h"
 #include "gnss/LocalFrame.h"
 #include "gnss/Matrix3.h"
+#include "gnss/ObservedNetwork.h"
 #include "gnss/ProjectOnDisk.h"
 #include "gnss/baselines/BaselineTasks.h"
 #include "gnss/baselines/StationCoordinate.h"

@@ -90,12 +90,8 @@ BaselineQualityAssessment AssessTrajectory(const Baseline& baseline)
 }
 
 BaselineQualityAssessment Assess(const Project& project, const Baseline& baseline,
-                                 const BaselineTask* task, bool requireCurrentTask)
+                                 const BaselineTask* task)
 {
-    if (requireCurrentTask && task && !task->hasResult)
-        return Judged(false, "尚无解算结果");
-    if (requireCurrentTask && task && !task->current)
-        return {"待重算", "解算输入或引擎已变化，上次结果需要重新处理"};
     if (IsTrajectorySolution(baseline))
         return AssessTrajectory(baseline);
     if (baseline.solutionStatus.empty() || !baseline.hasRms ||
@@ -112,10 +108,9 @@ BaselineQualityAssessment Assess(const Project& project, const Baseline& baselin
 
 } // namespace
 
-BaselineQualityAssessment AssessBaselineQuality(const Project& project, const Baseline& baseline,
-                                                bool requireCurrentTask)
+BaselineQualityAssessment AssessBaselineQuality(const Project& project, const Baseline& baseline)
 {
-    return Assess(project, baseline, FindBaselineTask(project, baseline.id), requireCurrentTask);
+    return Assess(project, baseline, FindBaselineTask(project, baseline.id));
 }
 
 std::vector<std::string> CheckTaskSolution(const Project& project, const BaselineTask& task)
@@ -125,7 +120,11 @@ std::vector<std::string> CheckTaskSolution(const Project& project, const Baselin
 
 BaselineQualityAssessment AssessTaskQuality(const Project& project, const BaselineTask& task)
 {
-    return Assess(project, task.result, &task, true);
+    if (!task.hasResult)
+        return Judged(false, "尚无解算结果");
+    if (!task.current)
+        return {"待重算", "解算输入或引擎已变化，上次结果需要重新处理"};
+    return Assess(project, task.result, &task);
 }
 
 bool IsPpkLibrarySolution(const Baseline& baseline)

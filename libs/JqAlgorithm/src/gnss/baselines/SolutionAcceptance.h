@@ -8,12 +8,12 @@
 // Judges one baseline by itself. Everything here only reads, so any thread may call it.
 namespace JqAlgorithm::Gnss {
 
-/// With `requireCurrentTask`, the baseline of a task without a current result fails.
+/// An imported baseline, or a new solution of the task with its id.
 JqDomain::Gnss::BaselineQualityAssessment
 AssessBaselineQuality(const JqDomain::Gnss::Project& project,
-                      const JqDomain::Gnss::Baseline& baseline, bool requireCurrentTask);
+                      const JqDomain::Gnss::Baseline& baseline);
 
-/// The same for the current result of a task that is at hand: no search.
+/// A task without a current result fails.
 JqDomain::Gnss::BaselineQualityAssessment
 AssessTaskQuality(const JqDomain::Gnss::Project& project, const JqDomain::Gnss::BaselineTask& task);
 

@@ -59,7 +59,8 @@ Participation Decide(const Project& project, const BaselineTask& task,
     if (IsTrajectoryTask(task, rover))
         return {false, "动态轨迹不参与静态网平差"};
     if (task.adjustmentManual)
-        return {task.result.enabled, ManualParticipationReason(task.result.enabled)};
+        return {task.result.enabled,
+                task.result.enabled ? "人工指定参与平差" : "人工指定不参与平差"};
     if (!task.hasResult)
         return {false, "尚无解算成果，不自动参与平差"};
     if (!task.current)
@@ -116,16 +117,14 @@ void NoteExcesses(BaselineTask& task, const ExcessByKind& excesses)
 
 } // namespace
 
-bool EvaluateAdjustmentParticipation(Project& project)
+void EvaluateAdjustmentParticipation(Project& project)
 {
     const NameIndex files(project.files, &ObservationFile::id);
-    bool changed = false;
     for (BaselineTask& task : project.tasks) {
         auto [enabled, reason] = Decide(project, task, files);
-        changed |= std::exchange(task.result.enabled, enabled) != enabled;
+        task.result.enabled = enabled;
         task.adjustmentReason = std::move(reason);
     }
-    return changed;
 }
 
 LeftOutBaselines FindLeftOutBaselines(const Project& project)

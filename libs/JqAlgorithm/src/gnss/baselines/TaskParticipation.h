@@ -12,15 +12,9 @@ namespace JqAlgorithm::Gnss {
 
 using SharedObservationQuality = std::shared_ptr<const JqDomain::Gnss::ObservationQuality>;
 
-/// The reason of a task that the user has switched on or off.
-inline const char* ManualParticipationReason(bool enabled)
-{
-    return enabled ? "人工指定参与平差" : "人工指定不参与平差";
-}
-
 /// Decides for each task, with a reason, whether its result enters the adjustment. The user's
-/// choice wins, except for a trajectory. True when any task was switched.
-bool EvaluateAdjustmentParticipation(JqDomain::Gnss::Project& project);
+/// choice wins, except for a trajectory.
+void EvaluateAdjustmentParticipation(JqDomain::Gnss::Project& project);
 
 /// What an adjustment would leave out.
 struct LeftOutBaselines {

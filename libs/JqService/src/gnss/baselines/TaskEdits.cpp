@@ -3,6 +3,7 @@
 #include "gnss/ObservationSelectionCheck.h"
 #include "gnss/baselines/BaselineTasks.h"
 #include "gnss/baselines/SatelliteEdits.h"
+#include "gnss/baselines/TaskPairing.h"
 #include "gnss/baselines/TaskSignatures.h"
 #include "text/Utf8.h"
 
@@ -80,12 +81,11 @@ void RenewSignatures(Project& project, const std::string& fileId)
 }
 
 std::string SetTaskObservationSelections(Project& project, const std::string& taskId,
-                                         const std::vector<ObservationSelection>& selections,
-                                         const SharedObservationQuality& previous)
+                                         const std::vector<ObservationSelection>& selections)
 {
     if (std::string fault = ValidateObservationSelections(selections); !fault.empty())
         return fault;
-    const BaselineTask* task = FindBaselineTask(project, taskId);
+    BaselineTask* task = FindBaselineTask(project, taskId);
     if (!task)
         return "基线任务不存在";
     for (const ObservationSelection& selection : selections) {
@@ -94,21 +94,16 @@ std::string SetTaskObservationSelections(Project& project, const std::string& ta
                 return "人工观测时段超出本条基线范围";
         }
     }
-    if (selections == task->observationSelections)
-        return {};
-
-    Project edited = project;
-    BaselineTask& editedTask = *FindBaselineTask(edited, taskId);
-    editedTask.observationSelections = selections;
-    MarkTaskOutdated(editedTask);
-    RebuildBaselineTasks(edited, false, previous);
-    project = std::move(edited);
+    if (selections != task->observationSelections) {
+        task->observationSelections = selections;
+        MarkTaskOutdated(*task);
+    }
     return {};
 }
 
 std::string EditTaskSatellites(Project& project, const std::string& taskId,
                                const std::string& satellite, const std::string& operation,
-                               double start, double end, const SharedObservationQuality& previous)
+                               double start, double end)
 {
     const BaselineTask* task = FindBaselineTask(project, taskId);
     if (!task)
@@ -116,12 +111,11 @@ std::string EditTaskSatellites(Project& project, const std::string& taskId,
     auto selections = task->observationSelections;
     const std::string fault = ApplySatelliteEdit(selections, satellite, operation, start, end,
                                                  task->startGps, task->endGps);
-    return fault.empty() ? SetTaskObservationSelections(project, taskId, selections, previous)
-                         : fault;
+    return fault.empty() ? SetTaskObservationSelections(project, taskId, selections) : fault;
 }
 
 std::string RenameRecordPoint(Project& project, const std::string& fileId, int recordIndex,
-                              const std::string& newName, const SharedObservationQuality& previous)
+                              const std::string& newName)
 {
     static const QRegularExpression forbidden(R"([\x00-\x1f/\\:*?"<>|])");
     const std::string name = ToQString(newName).trimmed().toStdString();
@@ -151,7 +145,7 @@ std::string RenameRecordPoint(Project& project, const std::string& fileId, int r
         if (task.toFile == fileId && task.recordIndex == recordIndex)
             task.to = name;
     }
-    RebuildBaselineTasks(edited, false, previous);
+    PairBaselineTasks(edited);
     RenewSignatures(edited, fileId);
     RelinkFlights(edited, project);
     project = std::move(edited);

@@ -143,18 +143,16 @@ SharedObservationQuality RefreshTasksOnOpen(Project& project, bool keepStoredFil
     return RebuildBaselineTasks(project, keepStoredFiles);
 }
 
-void InvalidateChangedKinematicTasks(Project& project, const SharedObservationQuality& previous)
+void InvalidateChangedKinematicTasks(Project& project)
 {
     std::set<std::string_view> kinematicFiles;
     for (const ObservationFile& file : project.files) {
         if (IsKinematicObservation(file))
             kinematicFiles.insert(file.id);
     }
-    const auto isKinematic = [&](const BaselineTask& task) {
+    InvalidateChanged(project, [&](const BaselineTask& task) {
         return task.recordIndex >= 1 || kinematicFiles.contains(task.toFile);
-    };
-    if (InvalidateChanged(project, isKinematic))
-        RebuildBaselineTasks(project, false, previous);
+    });
 }
 
 bool InvalidateChangedTasks(Project& project)

@@ -9,9 +9,9 @@ namespace JqService::Gnss {
 
 using JqAlgorithm::Gnss::SharedObservationQuality;
 
-/// Renews the tasks, their network baselines, their participation and their notes, and returns the
-/// network checks. Older projects kept each record point as a file of its own; those are folded
-/// into their kinematic file, which is read again unless `keepStoredFiles`.
+/// Renews the tasks, their participation and their notes, and returns the network checks. Older
+/// projects kept each record point as a file of its own; those are folded into their kinematic
+/// file, which is read again unless `keepStoredFiles`.
 SharedObservationQuality RebuildBaselineTasks(JqDomain::Gnss::Project& project,
                                               bool keepStoredFiles = false,
                                               const SharedObservationQuality& previous = {});
@@ -19,12 +19,10 @@ SharedObservationQuality RebuildBaselineTasks(JqDomain::Gnss::Project& project,
 /// After opening: outdates the results whose caches are gone or whose inputs differ, and rebuilds.
 SharedObservationQuality RefreshTasksOnOpen(JqDomain::Gnss::Project& project, bool keepStoredFiles);
 
-/// Kinematic results depend on control points too, so any edit may outdate them. Rebuilds when
-/// one was.
-void InvalidateChangedKinematicTasks(JqDomain::Gnss::Project& project,
-                                     const SharedObservationQuality& previous = {});
+/// Kinematic results depend on control points too, so any edit may outdate them.
+void InvalidateChangedKinematicTasks(JqDomain::Gnss::Project& project);
 
-/// Outdates every current task whose input signature differs, without rebuilding. True when any.
+/// Outdates every current task whose input signature differs. True when any.
 bool InvalidateChangedTasks(JqDomain::Gnss::Project& project);
 
 } // namespace JqService::Gnss
