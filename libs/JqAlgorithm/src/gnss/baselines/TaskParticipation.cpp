@@ -10,6 +10,7 @@
 #include "text/NumberText.h"
 
 #include <algorithm>
+#include <deque>
 #include <numeric>
 
 namespace JqAlgorithm::Gnss {
@@ -186,14 +187,16 @@ SharedObservationQuality UpdateTaskQualityIssues(Project& project,
 SharedObservationQuality EvaluateObservationQuality(const Project& project,
                                                     const SharedObservationQuality& previous)
 {
-    Project checked;
-    checked.qualityStandard = project.qualityStandard;
-    checked.qualityGrade = project.qualityGrade;
-    checked.importedBaselines = project.importedBaselines;
+    NetworkInput checked = project;
+    checked.baselines.resize(project.importedBaselines.size()); // they come first
+    std::deque<Baseline> leftOut;                               // of the adjustment alone
     for (const BaselineTask& task : project.tasks) {
         if (IsInNetwork(task) && !IsSwitchedOff(task) && IsFixedSolution(task.result))
-            checked.importedBaselines.emplace_back(task.result).enabled = true;
+            checked.baselines.push_back(task.result.enabled ? &task.result
+                                                            : &leftOut.emplace_back(task.result));
     }
+    for (Baseline& baseline : leftOut)
+        baseline.enabled = true;
     return CheckRawObservations(checked, previous);
 }
 
