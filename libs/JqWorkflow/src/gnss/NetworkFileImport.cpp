@@ -52,15 +52,15 @@ void TakeConstraint(ControlPoint& corrected, const ControlPoint& listed)
     corrected.precisionSource = listed.precisionSource;
 }
 
-/// `stored` with what a file lists for it. What that doesn't have stays, and so do known values
-/// beside results of an adjustment.
+/// `stored` with what a file lists for it. What that doesn't have stays. So do known values beside
+/// results of an adjustment, and a position that follows this network, not an earlier one.
 ControlPoint Corrected(const Project& project, const ControlPoint& stored,
                        const ControlPoint& listed)
 {
     ControlPoint corrected = stored;
-    if (!(listed.hasComputedPosition && stored.HasKnownPosition())) {
+    if (!listed.hasComputedPosition) {
         corrected.coordinate = listed.coordinate;
-        corrected.hasComputedPosition = listed.hasComputedPosition;
+        corrected.hasComputedPosition = false;
     }
     if (corrected.coordinate != stored.coordinate)
         FollowCoordinate(project, corrected);

@@ -121,7 +121,8 @@ TEST_F(ExampleProject, OnlyGivenValuesAreCorrectedByAFile)
         return any;
     };
     corrects("K,30.00001,114,51" + exported);
-    EXPECT_FALSE(corrects("K,30.0000100001,114,51" + exported)) << "the same list, rounded";
+    EXPECT_FALSE(corrects("K,30.00003,114,53" + exported)) << "where another network lay";
+    EXPECT_NEAR(controller.Project().controls.back().geodeticInput[2], 51, 1e-6);
     EXPECT_FALSE(corrects("K,30,114,50\n")) << "its first exact position";
     EXPECT_FALSE(corrects("K,30.00001,114,51" + exported)) << "which stays";
     EXPECT_TRUE(corrects("K,30,114,50.5\n"));
