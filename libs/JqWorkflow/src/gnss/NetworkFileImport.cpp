@@ -8,6 +8,7 @@
 #include "gnss/import/ImportedBaselines.h"
 #include "text/NumberText.h"
 
+#include <cmath>
 #include <utility>
 
 namespace JqWorkflow {
@@ -113,11 +114,14 @@ bool IsCorrection(const ControlPoint& before, const ControlPoint& after)
         return std::tie(point.use, point.horizontal, point.vertical, point.horizontalSigma,
                         point.verticalSigma);
     };
-    const auto& [north, east, height] = before.target;
+    constexpr double Rounding = 0.001; // metres: people type what lists have to the millimetre
+    using JqAlgorithm::Gnss::operator-;
+    const auto [north, east, height] = after.target - before.target;
     return constraint(before) != constraint(after) ||
-           (before.HasKnownPosition() && before.coordinate != after.coordinate) ||
-           (before.HasKnownPlace() && (north != after.target[0] || east != after.target[1])) ||
-           (before.HasKnownHeight() && height != after.target[2]);
+           (before.HasKnownPosition() &&
+            JqAlgorithm::Gnss::Length(after.coordinate - before.coordinate) > Rounding) ||
+           (before.HasKnownPlace() && std::hypot(north, east) > Rounding) ||
+           (before.HasKnownHeight() && std::abs(height) > Rounding);
 }
 
 /// A station that the project knows keeps its position there. Two approximate positions of one

@@ -125,6 +125,7 @@ TEST_F(ExampleProject, OnlyGivenValuesAreCorrectedByAFile)
     EXPECT_NEAR(controller.Project().controls.back().geodeticInput[2], 51, 1e-6);
     EXPECT_FALSE(corrects("K,30,114,50\n")) << "its first exact position";
     EXPECT_FALSE(corrects("K,30.00001,114,51" + exported)) << "which stays";
+    EXPECT_FALSE(corrects("K,30,114,50,3320000.0004,500000.0004,64.0004\n")) << "rounded before";
     EXPECT_TRUE(corrects("K,30,114,50.5\n"));
     EXPECT_TRUE(corrects("K,30,114,50.5,3320000,500000.1,64\n"));
     EXPECT_TRUE(corrects("K,30,114,50.5,3320000,500000.1,64.1\n"));
