@@ -220,8 +220,8 @@ TEST_F(SurfaceComposition, PhotoAndSurfaceMustBothDeclareTheirSystemOrNeither)
         add(Dsm, dsm);
         return ErrorOf([&] { OpenImageLayer(dom, Dom, layers); });
     };
-    EXPECT_THAT(refusal(silentPhoto, surface), HasSubstr("silent photo.tif 没有声明坐标系"));
-    EXPECT_THAT(refusal(photo, silentSurface), HasSubstr("silent surface.tif 没有声明坐标系"));
+    EXPECT_THAT(refusal(silentPhoto, surface), HasSubstr("silent photo.tif 没有写明坐标系"));
+    EXPECT_THAT(refusal(photo, silentSurface), HasSubstr("silent surface.tif 没有写明坐标系"));
     const std::string likeIt = folder.utf8Path("wgs 84.tif");
     OGRSpatialReference system;
     system.importFromProj4("+proj=tmerc +lon_0=117 +x_0=39500000 +datum=WGS84");
