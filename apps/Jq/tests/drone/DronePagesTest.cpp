@@ -111,7 +111,7 @@ TEST_F(DronePages, TheLastPhotosT47FileIsNamedForAnotherSitesAndCanGo)
     pressAndWait("开始计算");
     importSample();
     pressAndWait("开始计算");
-    EXPECT_FALSE(showsText(hub, "沿用此前任务"));
+    EXPECT_FALSE(showsText(hub, "沿用上次的"));
 
     for (const char* group : {"POS成果文件", "MRK文件列表"}) {
         auto* list = groupBox(hub, group).findChild<QListWidget*>();
@@ -131,7 +131,7 @@ TEST_F(DronePages, TheLastPhotosT47FileIsNamedForAnotherSitesAndCanGo)
     pressAndWait("开始计算");
     const QString log = hub.findChild<RoVuzizUi::LogPane*>()->toPlainText();
     EXPECT_TRUE(log.section('\n', -1).contains(
-        "沿用此前任务的T47参数文件 site.T47（DJI_202405011000_001_Time"))
+        "沿用上次的T47参数文件 site.T47（DJI_202405011000_001_Time"))
         << log.toStdString();
 
     press(hub, "取消加载");

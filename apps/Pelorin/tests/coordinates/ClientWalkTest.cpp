@@ -328,7 +328,7 @@ private:
         const int present = std::exchange(client, int(pick(std::size(Clients))));
         if (hasParameters && served == present && client != present) {
             const std::string log = convertPoints();
-            EXPECT_NE(log.find("沿用此前任务的转换参数"), log.npos) << log;
+            EXPECT_NE(log.find("沿用上次的转换参数"), log.npos) << log;
         }
         client = present;
     }

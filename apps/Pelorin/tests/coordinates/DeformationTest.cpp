@@ -88,7 +88,7 @@ TEST_F(Deformation, ThePlaneOfAnotherRouteIsNamed)
     EXPECT_THAT(takeLog(), Not(HasSubstr("沿用"))) << "the route goes on";
     import("导入", "Q1,3300000,550000,900\nQ2,3300900,552100,910");
     EXPECT_THAT(takeLog(),
-                AllOf(HasSubstr("沿用此前任务的中央子午线 117:00:00.00000E"),
+                AllOf(HasSubstr("沿用上次的中央子午线 117:00:00.00000E"),
                       HasSubstr("评定用的中央子午线 117:30:00.00000E、评定用的投影面高 450 m")));
     import("导入", "# 中央子午线 L₀: 117:30:00.00000E\n# 投影面高 H₀: 450\n"
                    "# 测点平面的中央子午线: 117:00:00.00000E\nR1,3100000,550000,900");

@@ -80,9 +80,9 @@ TEST_F(NextClient, AProjectionHeightThatIsNotTheirsIsNamed)
         {"a small site",
          {.size = 0.001},
          "投影面高是 500 m，而控制点的目标坐标约在 0 m 的投影面上"},
-        {"a frame of its own", ownFrame, "沿用此前任务的投影面高 500 m（input.csv）"},
-        {"a small one", {.turn = 0.01, .size = 0.001}, "沿用此前任务的投影面高 500 m"},
-        {"the same height in a frame of its own", ownPlateau, "沿用此前任务的投影面高 500 m"},
+        {"a frame of its own", ownFrame, "沿用上次的投影面高 500 m（input.csv）"},
+        {"a small one", {.turn = 0.01, .size = 0.001}, "沿用上次的投影面高 500 m"},
+        {"the same height in a frame of its own", ownPlateau, "沿用上次的投影面高 500 m"},
         {"the same height", plateau, nullptr},
     };
     for (const auto& [what, site, line] : cases) {
@@ -114,7 +114,7 @@ TEST_F(NextClient, AFitMadeWithTheLastHeightDoesNotMakeItTheirs)
     chooseModel("标准2000");
     takeLog();
     run("坐标计算");
-    EXPECT_THAT(takeLog(), HasSubstr("沿用此前任务的投影面高 500 m"));
+    EXPECT_THAT(takeLog(), HasSubstr("沿用上次的投影面高 500 m"));
 }
 
 TEST_F(NextClient, WhatWasTypedOrLoadedForThesePointsIsNotDoubted)
@@ -190,7 +190,7 @@ TEST_F(NextClient, TheLastMeridianIsNamedWhenPlanePairsDontNeedIt)
     chooseKinds("投影坐标", "投影坐标");
     takeLog();
     run("参数计算");
-    EXPECT_THAT(takeLog(), HasSubstr("沿用此前任务的中央子午线 117:00:00.00000E"));
+    EXPECT_THAT(takeLog(), HasSubstr("沿用上次的中央子午线 117:00:00.00000E"));
 }
 
 TEST_F(NextClient, HeightsThatASetLeavesAloneKeepTheirName)
@@ -294,7 +294,7 @@ TEST_F(NextClient, ThePlainProjectionStatesItsPlaneAndNamesWhatItTakesOver)
     chooseModel("标准2000");
     EXPECT_THAT(
         project(others),
-        AllOf(HasSubstr(plane), HasSubstr("沿用此前任务的中央子午线 102:45:00.00000E、投影面高 "
+        AllOf(HasSubstr(plane), HasSubstr("沿用上次的中央子午线 102:45:00.00000E、投影面高 "
                                           "1900 m（input.csv）")));
     EXPECT_EQ(points().horizontalHeaderItem(6)->text(), "高程 H（大地高）");
     meridian().setText("102:00:00.00000E");
@@ -304,7 +304,7 @@ TEST_F(NextClient, ThePlainProjectionStatesItsPlaneAndNamesWhatItTakesOver)
 
     meridian().setText("102:45:00.00000E");
     typeHeight("1900");
-    EXPECT_THAT(project(own), HasSubstr("沿用此前任务的转换模型 标准2000")) << "they have a set";
+    EXPECT_THAT(project(own), HasSubstr("沿用上次的转换模型 标准2000")) << "they have a set";
     QTest::mouseClick(editor<QComboBox>(panel(), "转换模型:")->findChild<RoVuzizUi::KeptValue*>(),
                       Qt::LeftButton);
     EXPECT_THAT(project(own), AllOf(HasSubstr(plane), Not(HasSubstr(doubt))));
@@ -322,7 +322,7 @@ TEST_F(NextClient, TheProjectsSetIsItsJobsUntilAnotherIsCopiedOverIt)
     fit({.latitude = 30.2});
     run("应用于本项目");
     for (const char* start : {"the same day", "the next day"}) {
-        EXPECT_THAT(convert(others), HasSubstr("沿用此前任务的转换参数（input.csv）")) << start;
+        EXPECT_THAT(convert(others), HasSubstr("沿用上次的转换参数（input.csv）")) << start;
         EXPECT_THAT(convert(own), Not(HasSubstr("沿用"))) << start;
         restart();
     }
@@ -414,7 +414,7 @@ TEST_F(NextClient, AHeightThatWasTypedForOthersButNeverUsedIsNamed)
     chooseKinds("大地坐标", "投影坐标");
     import("导入控制点对", pairs({.latitude = 30.2}));
     typeHeight("500");
-    EXPECT_THAT(fit({.turn = 0.01}), HasSubstr("沿用此前任务的投影面高 500 m"));
+    EXPECT_THAT(fit({.turn = 0.01}), HasSubstr("沿用上次的投影面高 500 m"));
     typeHeight("600"); // for the next ones, before they come
     EXPECT_THAT(fit({.turn = 0.01, .latitude = 33}), Not(HasSubstr("沿用")));
 }

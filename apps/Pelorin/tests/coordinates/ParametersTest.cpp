@@ -474,7 +474,7 @@ TEST_F(Parameters, FailedRowsOfALargeTableAreNamedAndLoseOldResults)
 TEST_F(Parameters, TheNextSitesPointsAreNotProjectedFromAFarMeridianWithoutAWord)
 {
     chooseModel("标准2000");
-    const auto warning = HasSubstr("沿用此前任务的中央子午线 117:00:00.00000E");
+    const auto warning = HasSubstr("沿用上次的中央子午线 117:00:00.00000E");
     meridian().setText("117:00:00.00000E");
     import("导入计算点", "A,31.9,119.0,20");
     run("坐标计算");
@@ -499,7 +499,7 @@ TEST_F(Parameters, TheNextSitesPointsAreNotProjectedFromAFarMeridianWithoutAWord
     run("参数计算");
     import("导入计算点", "A,31.9,117.2,20");
     run("坐标计算");
-    EXPECT_THAT(takeLog(), HasSubstr("沿用此前任务的转换参数（input.csv）"));
+    EXPECT_THAT(takeLog(), HasSubstr("沿用上次的转换参数（input.csv）"));
 }
 
 TEST_F(Parameters, SavingFollowsTheDraggedColumnsAndKeepsOddNames)

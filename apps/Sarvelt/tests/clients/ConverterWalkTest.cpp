@@ -361,7 +361,7 @@ private:
         run();
         looks = true;
         const QString said = page().findChild<RoVuzizUi::LogPane*>()->toPlainText();
-        EXPECT_TRUE(said.section('\n', -1).contains("沿用此前任务的T47参数文件"))
+        EXPECT_TRUE(said.section('\n', -1).contains("沿用上次的T47参数文件"))
             << said.toStdString();
     }
 

@@ -271,7 +271,7 @@ TEST_F(OsgbLayers, AModelThatOnlyAnotherJobsSetPlacesSaysSo)
             noteJobOfProjectsSet(117.21, latitude);
             load(Command::GlobeOsgbFolder, "site");
             EXPECT_EQ(status(), !isDeclared && latitude > 31.2
-                                    ? "沿用此前任务的转换参数（控制点.csv），不适用请更正"
+                                    ? "沿用上次的转换参数（控制点.csv），不适用请更正"
                                     : "已完成倾斜摄影目录加载");
         }
     }

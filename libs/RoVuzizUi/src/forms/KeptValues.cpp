@@ -9,7 +9,7 @@ namespace RoVuzizUi {
 
 QString TakenOverSentence(const QString& values)
 {
-    return "沿用此前任务的" + values + "，不适用请更正";
+    return "沿用上次的" + values + "，不适用请更正";
 }
 
 KeptValue* KeptValues::add(QWidget* field, const QString& title, KeptValue::Text text)

@@ -48,7 +48,7 @@ TEST_F(KeptValuesTest, AValueBelongsToTheDataThatWaitedForItElseToTheNext)
     type("500");
     values.showData(second); // before the first had its result
     EXPECT_FALSE(height->isHidden());
-    EXPECT_EQ(result(), "沿用此前任务的投影面高 500 m（甲），不适用请更正");
+    EXPECT_EQ(result(), "沿用上次的投影面高 500 m（甲），不适用请更正");
     EXPECT_NE(result(), "") << "each time";
     values.showData(first);
     EXPECT_NE(result(), "") << "it went to others";
@@ -57,7 +57,7 @@ TEST_F(KeptValuesTest, AValueBelongsToTheDataThatWaitedForItElseToTheNext)
     values.showData(third);
     EXPECT_TRUE(height->isHidden());
     values.showData(first);
-    EXPECT_EQ(result(), "沿用此前任务的投影面高 800 m（丙），不适用请更正")
+    EXPECT_EQ(result(), "沿用上次的投影面高 800 m（丙），不适用请更正")
         << "though it was never used";
     type("0");
     EXPECT_EQ(result(), "") << "the default";
