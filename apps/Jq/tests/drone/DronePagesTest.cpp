@@ -130,8 +130,8 @@ TEST_F(DronePages, TheLastPhotosT47FileIsNamedForAnotherSitesAndCanGo)
     EXPECT_TRUE(showsText(groupBox(hub, "T47参数（可选）"), "沿用"));
     pressAndWait("开始计算");
     const QString log = hub.findChild<RoVuzizUi::LogPane*>()->toPlainText();
-    EXPECT_TRUE(log.section('\n', -1).contains(
-        "沿用上次的T47参数文件 site.T47（DJI_202405011000_001_Time"))
+    EXPECT_TRUE(
+        log.section('\n', -1).contains("沿用上次的T47参数文件 site.T47（DJI_202405011000_001_Time"))
         << log.toStdString();
 
     press(hub, "取消加载");

@@ -292,10 +292,9 @@ TEST_F(NextClient, ThePlainProjectionStatesItsPlaneAndNamesWhatItTakesOver)
     run("应用于本项目");
     restart();
     chooseModel("标准2000");
-    EXPECT_THAT(
-        project(others),
-        AllOf(HasSubstr(plane), HasSubstr("沿用上次的中央子午线 102:45:00.00000E、投影面高 "
-                                          "1900 m（input.csv）")));
+    EXPECT_THAT(project(others),
+                AllOf(HasSubstr(plane), HasSubstr("沿用上次的中央子午线 102:45:00.00000E、投影面高 "
+                                                  "1900 m（input.csv）")));
     EXPECT_EQ(points().horizontalHeaderItem(6)->text(), "高程 H（大地高）");
     meridian().setText("102:00:00.00000E");
     typeHeight("0");

@@ -361,8 +361,7 @@ private:
         run();
         looks = true;
         const QString said = page().findChild<RoVuzizUi::LogPane*>()->toPlainText();
-        EXPECT_TRUE(said.section('\n', -1).contains("沿用上次的T47参数文件"))
-            << said.toStdString();
+        EXPECT_TRUE(said.section('\n', -1).contains("沿用上次的T47参数文件")) << said.toStdString();
     }
 
     void nextData()
