@@ -50,11 +50,9 @@ QString PlaceLine(const QString& source, const JqDomain::ObliqueIndexData& index
 /// Nothing else says where it lies.
 bool IsPlacedByOthersSet(const JqDomain::ObliqueIndexData& index, const JobData& setsJob)
 {
-    constexpr double Reach = 0.005; // degrees that a model covers around its origin, or more
     const auto& [east, north, height] = index.insert.translation;
     const JobData present = JobData::OfFile(
-        ToQString(index.datasetRoot),
-        {.degrees = JqDomain::MapExtent{east, east, north, north}.Widened(Reach, Reach)});
+        ToQString(index.datasetRoot), {.degrees = JqDomain::MapExtent{east, east, north, north}});
     return setsJob.isKnown() && !present.isOfJob(setsJob) && !DeVozIO::FindDeclaredOsgbPlace(index);
 }
 

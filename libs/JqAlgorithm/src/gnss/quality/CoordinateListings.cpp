@@ -258,7 +258,7 @@ std::vector<CoordinateRow> CoordinateRows(const Project& project, const Adjustme
 {
     const std::vector<AdjustedPoint> none;
     const NameIndex adjusted(result ? result->points : none, &AdjustedPoint::name);
-    const UnadjustedPoints unadjusted(project, result != nullptr);
+    std::optional<UnadjustedPoints> unadjusted; // seldom needed after an adjustment, and costly
     const Placement placement(project);
     const bool heightsUsable = !result || result->heightConstrained;
     std::vector<CoordinateRow> rows;
@@ -266,7 +266,9 @@ std::vector<CoordinateRow> CoordinateRows(const Project& project, const Adjustme
         CoordinateRow& row = rows.emplace_back();
         row.name = name;
         const AdjustedPoint* point = adjusted.Find(name);
-        if (point ? TakeAdjusted(*result, *point, row) : unadjusted.Fill(row))
+        if (!point && !unadjusted)
+            unadjusted.emplace(project, result != nullptr);
+        if (point ? TakeAdjusted(*result, *point, row) : unadjusted->Fill(row))
             placement.Complete(row);
         else
             row.message = "缺少绝对坐标基准";
