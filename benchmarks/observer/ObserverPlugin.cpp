@@ -7,8 +7,8 @@
 #include <ctime>
 #include <sys/resource.h>
 
-/// Watches a built program from inside. Qt loads it for QT_QPA_GENERIC_PLUGINS=observer. It opens
-/// the view whose tab has the text JQ_OBSERVER_VIEW, if any, writes its findings to the file
+/// Measures a built program from inside. Qt loads it for QT_QPA_GENERIC_PLUGINS=observer. It opens
+/// the tab named JQ_OBSERVER_VIEW, appends start time, memory and load at rest to the file
 /// JQ_OBSERVER_LOG, a name and a number a line, and ends the program.
 class ObserverPlugin final : public QGenericPlugin {
     Q_OBJECT
