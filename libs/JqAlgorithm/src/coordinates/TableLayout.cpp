@@ -155,7 +155,7 @@ bool IsInChina(double latitude, double longitude)
 
 bool IsOnGridOfChina(double north, double east)
 {
-    constexpr double LowestNorthing = 0.3e6, HighestNorthing = 6e6;
+    constexpr double LowestNorthing = 1.5e6, HighestNorthing = 6e6; // a city's are lower
     constexpr double LeastEasting = 1e5, LargestEasting = 9e5;
     const double inZone = ZoneNumber(east) == 0 ? east : east - 1e6 * ZoneNumber(east);
     return north > LowestNorthing && north < HighestNorthing && inZone > LeastEasting &&
@@ -169,6 +169,13 @@ bool AreDegrees(const Value& a, const Value& b)
                                         std::max(std::abs(a.number), std::abs(b.number)) <= 180);
 }
 
+/// X, Y and Z from the Earth's centre. In the west of China X and Y look like a grid's.
+bool IsGeocentric(double x, double y, double z)
+{
+    const double radius = std::hypot(x, y, z);
+    return radius > 6.34e6 && radius < 6.4e6;
+}
+
 /// How many points have values in two columns that can only be coordinates, by their size. A site's
 /// own numbers can be anything.
 struct Pairs {
@@ -178,8 +185,13 @@ struct Pairs {
     int all() const { return northFirst + eastFirst; }
 };
 
-Pairs CountPairs(const Column& first, const Column& second)
+Pairs CountPairs(const Columns& columns, std::size_t column)
 {
+    const Column &first = columns[column], &second = columns[column + 1];
+    const auto isGeocentric = [&](std::size_t point, double x, double y) {
+        return column + 2 < columns.size() && columns[column + 2].cells[point].value &&
+               IsGeocentric(x, y, columns[column + 2].cells[point].value->number);
+    };
     Pairs pairs;
     const bool areAlike = HasDecimals(first) == HasDecimals(second);
     for (std::size_t i = 0; i < first.cells.size(); ++i) {
@@ -190,7 +202,8 @@ Pairs CountPairs(const Column& first, const Column& second)
             ++(IsInChina(b->number, a->number) ? pairs.eastFirst : pairs.northFirst);
         else if (!a->isAngle && !b->isAngle && areAlike) {
             pairs.northFirst += IsOnGridOfChina(a->number, b->number);
-            pairs.eastFirst += IsOnGridOfChina(b->number, a->number);
+            pairs.eastFirst +=
+                IsOnGridOfChina(b->number, a->number) && !isGeocentric(i, a->number, b->number);
         }
     }
     return pairs;
@@ -244,7 +257,7 @@ std::size_t FindCoordinates(const Columns& columns)
     };
     std::vector<int> pairs;
     for (std::size_t i = 0; i + 1 < columns.size(); ++i)
-        pairs.push_back(CountPairs(columns[i], columns[i + 1]).all());
+        pairs.push_back(CountPairs(columns, i).all());
     const auto most = std::ranges::max_element(pairs);
     if (most != pairs.end() && *most > 0) {
         std::size_t first = most - pairs.begin();
@@ -289,7 +302,7 @@ bool HasEastFirst(const Columns& columns, std::size_t first)
 {
     if (first + 1 >= columns.size())
         return false;
-    const auto [northFirst, eastFirst] = CountPairs(columns[first], columns[first + 1]);
+    const auto [northFirst, eastFirst] = CountPairs(columns, first);
     if (northFirst + eastFirst > 0)
         return northFirst == 0;
     const auto isNorth = [&](std::size_t i) { return NamesNorth(columns[i]); };
