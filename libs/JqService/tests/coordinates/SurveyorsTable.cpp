@@ -77,8 +77,10 @@ void SurveyorsTable::drawPoints()
 {
     const QStringList names = drawNames(1 + pick(oneIn(4) ? 60 : 14));
     const double latitude = between(20, 47, 0.01), longitude = between(76, 131, 0.01);
-    const double north = m_isSiteGrid ? between(500, 9000, 100) : latitude * 110'900;
-    const double east = m_isSiteGrid ? between(500, 9000, 100) : between(380'000, 620'000, 100);
+    // A site's grid, a city's, or the country's without its leading millions.
+    const double reach = any(std::array{9e3, 9e4, 9e5});
+    const double north = m_isSiteGrid ? between(500, reach, 100) : latitude * 110'900;
+    const double east = m_isSiteGrid ? between(500, reach, 100) : between(380'000, 620'000, 100);
     const double zone = !m_isSiteGrid && oneIn(8) ? std::round(longitude / 3) * 1e6 : 0;
     const double ground = any(std::array{3., 45., 560., 3200.});
     const double step = std::pow(10, -m_decimals);
