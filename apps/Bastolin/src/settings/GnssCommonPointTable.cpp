@@ -122,11 +122,12 @@ bool GnssCommonPointTable::hasHeightOfPlanePoint(int row) const
 
 bool GnssCommonPointTable::leavesHeightsOut() const
 {
-    int left = 0; // more than take part
-    for (int row = 0; row < rowCount(); ++row)
-        if (hasHeightOfPlanePoint(row))
-            left += isChecked(row, InHeightFit) ? -1 : 1;
-    return left > 0;
+    int left = 0, taken = 0;
+    for (int row = 0; row < rowCount(); ++row) {
+        taken += isChecked(row, InHeightFit);
+        left += hasHeightOfPlanePoint(row) && !isChecked(row, InHeightFit);
+    }
+    return left > 0 && taken < 2;
 }
 
 void GnssCommonPointTable::takeInHeights()

@@ -37,7 +37,7 @@ public:
     void removeSelectedPoints();
 
     bool isChecked(int row, Column column) const;
-    /// Of the known heights in the plane fit, most are not in the height fit.
+    /// Points of the plane fit have known heights, and the height fit has less than any needs.
     bool leavesHeightsOut() const;
     void takeInHeights();
     void showResidual(int row, Column column, const QString& text, const QString& toolTip = {});

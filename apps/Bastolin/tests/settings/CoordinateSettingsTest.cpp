@@ -575,6 +575,24 @@ TEST_F(CoordinateSettings, KnownHeightsGetIntoTheT47FileOrItSaysThatItHasNone)
                 network.project.controls[0].target[2], 0.001);
 }
 
+TEST_F(CoordinateSettings, HeightsThatWereLeftOutBesideTwoOthersStayOut)
+{
+    auto network = networkWithKnownHeights();
+    network.project.projection.forward.Type = HeightFittingType::Constant;
+    network.project.controls[2].target[2] += 9.9;
+    open(network.project);
+    commit([&](QDialog& dialog) {
+        press(dialog, "采用本项目控制点");
+        auto& table = child<Table>(dialog, "coordinatePairsTable");
+        table.cell(0, Table::InPlaneFit)->setCheckState(Qt::Unchecked);
+        for (const int row : {0, 1})
+            table.cell(row, Table::InHeightFit)->setCheckState(Qt::Checked);
+        press(dialog, "计算参数");
+        press(dialog, "应用参数");
+    });
+    EXPECT_NEAR(system().forward.a, 4.4, 0.001);
+}
+
 TEST_F(CoordinateSettings, AnExportSaysThatAControlWasCorrectedSinceTheFit)
 {
     open(networkWithKnownHeights().project);
