@@ -100,11 +100,12 @@ struct ControlPoint {
     bool hasGeodeticInput = false;
     Triple geodeticInput{};
 
-    /// Whoever fixes or weights a computed position gives it, as it stands. North and east tell
-    /// better where the point is.
+    /// Whoever fixes or weights a computed position gives it, as it stands, until he unticks it.
+    /// North and east tell better where the point is.
     bool HasKnownPosition() const
     {
-        const bool isHeldByHand = !automaticWeight || use == ControlPointUse::Fixed;
+        const bool isHeldByHand =
+            use == ControlPointUse::Fixed || (use == ControlPointUse::Weighted && !automaticWeight);
         return !hasComputedPosition || (isHeldByHand && !HasKnownPlace());
     }
     bool HasComputedValues() const

@@ -314,30 +314,32 @@ TEST(ControllerResults, WhatNobodyGaveFollowsTheNetwork)
     network.project.projection = JqDomain::MakeGaussProjectionSettings(114, 0);
     Controller c = ControllerOf(network.project);
     Adjust(c, Free);
-    for (const char* name : {"P1", "P9", "P5"})
+    for (const char* name : {"P1", "P9", "P5", "P6"})
         ASSERT_EQ(c.AddControlFromStation(name), "");
     const std::vector<ControlPoint> before = c.Project().controls;
-    ControlPoint typed = before[0], weighted = before[1];
+    ControlPoint typed = before[0], weighted = before[1], unticked = before[3];
     typed.target = {51234.5678, 30987.6543, 25};
     typed.hasTargetHeight = true;
     weighted.automaticWeight = false; // which gives its position, as it stands
     weighted.horizontalSigma = weighted.verticalSigma = 0.01;
     ASSERT_EQ(c.SetControlPoint(0, typed), "");
     ASSERT_EQ(c.SetControlPoint(1, weighted), "");
+    unticked.automaticWeight = false;
+    unticked.use = ControlPointUse::Excluded;
+    ASSERT_EQ(c.SetControlPoint(3, unticked), "");
 
-    Project moved = c.Project(); // the antenna at P5 was 0.1 m off
+    Project moved = c.Project(); // the antennas at P5 and P6 were 0.1 m off
     for (Baseline& baseline : moved.importedBaselines) {
-        if (baseline.to == "P5")
-            baseline.delta[2] += 0.1;
-        if (baseline.from == "P5")
-            baseline.delta[2] -= 0.1;
+        for (const char* station : {"P5", "P6"})
+            baseline.delta[2] += 0.1 * ((baseline.to == station) - (baseline.from == station));
     }
     ASSERT_TRUE(c.AcceptOpenedProject({.success = true, .project = moved}, c.Revision()));
     Adjust(c, Rigid);
     const auto& after = c.Project().controls;
     EXPECT_EQ(after[0].target, typed.target);
     EXPECT_EQ(after[1].coordinate, before[1].coordinate);
-    EXPECT_NEAR(after[2].coordinate[2] - before[2].coordinate[2], 0.1, 1e-3);
+    for (const std::size_t following : {2, 3})
+        EXPECT_NEAR(after[following].coordinate[2] - before[following].coordinate[2], 0.1, 1e-3);
     EXPECT_NEAR(after[2].target[0] - before[2].target[0], 0.1 * std::cos(30.5 / 57.3), 1e-2);
 }
 
