@@ -267,7 +267,7 @@ bool GnssImportController::mayCorrect(const QString& path, bool controlPoints)
     if (controlPoints)
         return AskToProceed(
             &m_context.window, "导入控制点",
-            QString("控制点 %1 已在工程中，但坐标、约束或精度与文件不同。\n"
+            QString("工程中已有控制点 %1，坐标、约束或精度与文件不同。\n"
                     "用文件中的值替换吗？文件中没有的项保持不变；替换后请重新平差。")
                 .arg(ToQString(JqShared::ListNames(names, "点"))),
             "用文件中的值替换", "gnssCorrectControls");

@@ -241,7 +241,7 @@ TEST_F(Import, KnownControlPointsTakeOtherCoordinatesOnlyWhenTheUserSaysSo)
 
     answers.answer("取消");
     EXPECT_NEAR(import("K1,30,114,51\nK3,30.2,114,60\n"), 50, 1e-6);
-    EXPECT_THAT(answers.lastBox().text.toStdString(), HasSubstr("控制点 K1 已在工程中"));
+    EXPECT_THAT(answers.lastBox().text.toStdString(), HasSubstr("控制点 K1（相差 1.000 m），"));
     EXPECT_EQ(state.project().controls.size(), 2u);
     answers.answer("用文件中的值替换");
     EXPECT_NEAR(import("K1,30,114,51\nK3,30.2,114,60\n"), 51, 1e-6);

@@ -107,8 +107,9 @@ void TakeControls(Project& project, std::vector<ControlPoint> listed)
     }
 }
 
-/// Whether a file changes what was given for a point. What follows the network gives way unasked.
-bool IsCorrection(const ControlPoint& before, const ControlPoint& after)
+/// By how much a file changes what was given for a point. Empty where it changes nothing: what
+/// follows the network gives way unasked.
+std::optional<std::string> DescribeCorrection(const ControlPoint& before, const ControlPoint& after)
 {
     const auto constraint = [](const ControlPoint& point) {
         return std::tie(point.use, point.horizontal, point.vertical, point.horizontalSigma,
@@ -117,11 +118,14 @@ bool IsCorrection(const ControlPoint& before, const ControlPoint& after)
     constexpr double Rounding = 0.001; // metres: people type what lists have to the millimetre
     using JqAlgorithm::Gnss::operator-;
     const auto [north, east, height] = after.target - before.target;
-    return constraint(before) != constraint(after) ||
-           (before.HasKnownPosition() &&
-            JqAlgorithm::Gnss::Length(after.coordinate - before.coordinate) > Rounding) ||
-           (before.HasKnownPlace() && std::hypot(north, east) > Rounding) ||
-           (before.HasKnownHeight() && std::abs(height) > Rounding);
+    const double distance = std::max(
+        {before.HasKnownPosition() ? JqAlgorithm::Gnss::Length(after.coordinate - before.coordinate)
+                                   : 0,
+         before.HasKnownPlace() ? std::hypot(north, east) : 0,
+         before.HasKnownHeight() ? std::abs(height) : 0});
+    if (distance > Rounding)
+        return "（相差 " + JqShared::FormatFixedNumber(distance, 3) + " m）";
+    return constraint(before) != constraint(after) ? std::optional<std::string>("") : std::nullopt;
 }
 
 /// A station that the project knows keeps its position there. Two approximate positions of one
@@ -170,21 +174,20 @@ std::vector<std::string> RecordsCorrectedBy(const std::string& path, const Proje
     Project corrected = project;
     if (!JqShared::Attempt(nullptr, [&] { TakeNetworkFile(corrected, path, controlPoints); }))
         return names;
-    const auto note = [&names](const auto& before, const auto& after, auto isCorrection) {
-        for (std::size_t i = 0; i < before.size(); ++i) {
-            if (isCorrection(before[i], after[i]))
-                names.push_back(before[i].id);
-        }
+    for (std::size_t i = 0; i < project.controls.size(); ++i) {
+        const ControlPoint& before = project.controls[i];
+        if (const auto correction = DescribeCorrection(before, corrected.controls[i]))
+            names.push_back(before.id + *correction);
+    }
+    const auto solution = [](const Baseline& baseline) {
+        return std::tie(baseline.delta, baseline.covariance, baseline.observationStart,
+                        baseline.observationEnd);
     };
-    note(project.controls, corrected.controls, IsCorrection);
-    note(project.importedBaselines, corrected.importedBaselines,
-         [](const Baseline& before, const Baseline& after) {
-             const auto solution = [](const Baseline& baseline) {
-                 return std::tie(baseline.delta, baseline.covariance, baseline.observationStart,
-                                 baseline.observationEnd);
-             };
-             return solution(before) != solution(after);
-         });
+    for (std::size_t i = 0; i < project.importedBaselines.size(); ++i) {
+        const Baseline& before = project.importedBaselines[i];
+        if (solution(before) != solution(corrected.importedBaselines[i]))
+            names.push_back(before.id);
+    }
     return names;
 }
 

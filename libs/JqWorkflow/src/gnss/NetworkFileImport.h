@@ -9,8 +9,9 @@ namespace JqWorkflow {
 /// that was solved anew takes the vector, and keeps its use.
 void TakeNetworkFile(JqDomain::Gnss::Project& project, const std::string& path, bool controlPoints);
 
-/// The project's control points or baselines for which a file has other numbers than were given.
-/// Empty for a file that can't be imported: that says why.
+/// The project's control points or baselines for which a file has other numbers than were given;
+/// known coordinates with their difference, "P3（相差 0.120 m）". Empty for a file that can't be
+/// imported: that says why.
 std::vector<std::string> RecordsCorrectedBy(const std::string& path,
                                             const JqDomain::Gnss::Project& project,
                                             bool controlPoints);

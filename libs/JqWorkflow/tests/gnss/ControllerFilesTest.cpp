@@ -96,7 +96,7 @@ TEST_F(ExampleProject, ACorrectedControlFileMovesKnownPointsAndKeepsWhatTheUserC
     const std::string corrected = table("K1,30,114,50.5,3320000.2,500000,64.5\n"
                                         "K2,30.1,114,60,3331000,500000,74\nK3,30.2,114,70\n");
     EXPECT_THAT(JqWorkflow::RecordsCorrectedBy(corrected, controller.Project(), true),
-                testing::ElementsAre("K1"));
+                testing::ElementsAre("K1（相差 0.500 m）"));
     const std::size_t before = controller.Project().controls.size();
     ASSERT_EQ(controller.ImportNetworkFile(corrected, true), "");
     EXPECT_EQ(controller.Project().controls.size(), before + 1);
