@@ -33,7 +33,6 @@ struct ComparisonRow {
     Triple right{};
     Triple difference{}; // left minus right
     Triple local{};      // the difference as east, north, up at the right point
-    bool horizontalComparable = true;
     bool heightComparable = true;
     bool hasRightHeight = true;
     bool localValid = false;

@@ -29,7 +29,7 @@ bool HaveSameConstraint(const ControlPoint& left, const ControlPoint& right)
     return inputs(left) == inputs(right) && left.HasKnownPosition() == right.HasKnownPosition();
 }
 
-/// Nothing of it is known, unless the user has typed where the station is.
+/// All of it follows the network, except a position that the user has typed for the station.
 ControlPoint ControlPointFromRow(const Project& project, const CoordinateRow& row)
 {
     ControlPoint point;
@@ -97,8 +97,6 @@ std::string GnssProjectController::SetControlPoint(std::size_t index, ControlPoi
             edited.hasComputedPosition = false;
         }
         project.controls[index] = edited;
-        if (moved)
-            OutdateKinematicTasksOfBase(project, edited.id);
         return Change{"修改控制点约束：" + edited.id,
                       HaveSameConstraint(stored, edited) ? Reach::Targets : Reach::Inputs,
                       Saving::Later};

@@ -326,7 +326,6 @@ std::string GnssProjectController::SetStationGeodetic(const std::string& name, d
         const Triple geodetic{latitude, longitude, height};
         Require(!name.empty() && IsNearEarthSurface(geodetic), "站点经纬度或大地高无效");
         ApproximateStationNamed(project, name) = {name, geodetic, TypedStationSource};
-        OutdateKinematicTasksOfBase(project, name);
         return Change{"修改站点大地坐标：" + name};
     });
 }

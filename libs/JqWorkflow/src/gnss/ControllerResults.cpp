@@ -1,5 +1,6 @@
 // Computing results, taking them over, and telling whether they are current.
 #include "gnss/GnssProjectController.h"
+#include "gnss/RecordPointPositions.h"
 #include "gnss/conversion/ComputedTargets.h"
 #include "gnss/conversion/ParameterConversion.h"
 #include "gnss/conversion/ProjectionPlanes.h"
@@ -206,6 +207,7 @@ bool GnssProjectController::AcceptResult(AdjustmentResult result)
     if (std::ranges::any_of(m_project.controls, &ControlPoint::HasComputedValues))
         (void)Edit([this](ProjectRecord& project) {
             JqAlgorithm::Gnss::FollowNetwork(Result(AdjustmentMode::Free).points, project);
+            KeepRecordPointBaselines(project); // or the result would outdate itself
             return Change{"控制点中由程序算出的坐标随自由网更新", Reach::Nothing, Saving::Later};
         });
     return true;

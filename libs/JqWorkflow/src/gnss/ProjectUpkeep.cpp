@@ -73,16 +73,4 @@ void FollowCoordinate(const Project& project, ControlPoint& control)
     control.hasGeodeticInput = true;
 }
 
-void OutdateKinematicTasksOfBase(Project& project, const std::string& station)
-{
-    const NameIndex files(project.files, &ObservationFile::id);
-    for (BaselineTask& task : project.tasks) {
-        if (task.from != station)
-            continue;
-        const ObservationFile* rover = files.Find(task.toFile);
-        if (IsKinematicTask(task, rover) || IsTrajectorySolution(task.result))
-            MarkTaskOutdated(task);
-    }
-}
-
 } // namespace JqWorkflow

@@ -22,7 +22,4 @@ JqDomain::Gnss::ApproximateStation& ApproximateStationNamed(JqDomain::Gnss::Proj
 void FollowCoordinate(const JqDomain::Gnss::Project& project,
                       JqDomain::Gnss::ControlPoint& control);
 
-/// Outdates the kinematic tasks that hang on this base's coordinates.
-void OutdateKinematicTasksOfBase(JqDomain::Gnss::Project& project, const std::string& station);
-
 } // namespace JqWorkflow

@@ -3,7 +3,9 @@
 #include "gnss/LocalFrame.h"
 #include "gnss/ObservedNetwork.h"
 #include "gnss/ProjectUpkeep.h"
+#include "gnss/baselines/BaselineTasks.h"
 #include "gnss/baselines/StationCoordinate.h"
+#include "gnss/baselines/TaskSignatures.h"
 #include "gnss/quality/CoordinateListings.h"
 #include "text/Utf8.h"
 
@@ -80,6 +82,21 @@ void FollowRecordPointBaselines(Project& project)
         const auto& [xyz, solution] = std::prev(last)->second;
         station.geodetic = ToGeodetic(xyz, project.sourceEllipsoid);
         station.source = PpkSolutionClass(*solution);
+    }
+}
+
+void KeepRecordPointBaselines(Project& project)
+{
+    constexpr double LargestMove = 10; // metres, which change a vector of 10 km by 5 mm
+    JqService::Gnss::ObservationSignatureCache cache;
+    for (BaselineTask& task : project.tasks) {
+        const ObservationFile* file = FindObservationFile(project, task.fromFile);
+        if (!file || !task.current || task.recordIndex < 1)
+            continue;
+        const Triple base = JqService::Gnss::ResolveStationCoordinate(project, *file).position;
+        const Triple solved = ToGeocentric(task.result.ppkBaseGeodetic, project.sourceEllipsoid);
+        if (Length(base - solved) < LargestMove)
+            task.inputSignature = JqService::Gnss::TaskInputSignature(project, task, cache);
     }
 }
 

@@ -13,4 +13,8 @@ void TakePointPosition(JqDomain::Gnss::Project& project, const std::string& name
 /// current and takes part in the adjustment. After that it gets another's, if there is one.
 void FollowRecordPointBaselines(JqDomain::Gnss::Project& project);
 
+/// After their bases have moved with the network, by metres at most: the vectors to record points,
+/// unlike a trajectory, stay as they are.
+void KeepRecordPointBaselines(JqDomain::Gnss::Project& project);
+
 } // namespace JqWorkflow

@@ -59,12 +59,12 @@ TEST(ControllerEdits, EachEditOutdatesExactlyItsTasks)
              return c.AddControlFromStation("A");
          }},
         {"A-B B-K1 B-K2",
-         [](auto& c) { // a base that follows the network to a known position
+         [](auto& c) { // a base that follows the network far
              Adjust(c, AdjustmentMode::Free);
              for (const char* name : {"A", "B"})
                  EXPECT_EQ(c.AddControlFromStation(name), "");
              ControlPoint known = c.Project().controls[1];
-             known.coordinate[2] += 3;
+             known.coordinate[2] += 30;
              EXPECT_EQ(c.SetControlPoint(1, known), "");
              EXPECT_TRUE(c.AcceptBatchResults(SolutionsOf(c.Project()), c.Revision()));
              Adjust(c, AdjustmentMode::Free);
@@ -342,6 +342,28 @@ TEST(ControllerEdits, ABaseBecomingAControlPointTakesItsPointsOutOfTheChecks)
     EXPECT_EQ(survey.currentTasks(), "A-B B-K1 B-K2");
     EXPECT_TRUE(c.ObservationQuality()->checks.items.empty());
     EXPECT_TRUE(c.ProcessingQuality()->checks.items.empty());
+}
+
+TEST(ControllerEdits, ABaseThatMovesWithTheNetworkKeepsItsRecordPointsAndTheResult)
+{
+    SolvedSurvey survey = MixedSurvey();
+    Controller& c = survey.controller;
+    Adjust(c, AdjustmentMode::Free);
+    for (const char* base : {"A", "B"})
+        ASSERT_EQ(c.AddControlFromStation(base), "");
+    const auto raiseB = [&c] {
+        ControlPoint known = c.Project().controls[1];
+        known.coordinate[2] += 0.02;
+        EXPECT_EQ(c.SetControlPoint(1, known), "");
+        Adjust(c, AdjustmentMode::Free);
+    };
+    raiseB();
+    ASSERT_TRUE(c.AcceptBatchResults(SolutionsOf(c.Project()), c.Revision()));
+    const double before = c.Project().controls[0].coordinate[2];
+    raiseB();
+    EXPECT_NEAR(c.Project().controls[0].coordinate[2], before + 0.02, 1e-4);
+    EXPECT_TRUE(c.HasCurrentResult(AdjustmentMode::Free));
+    EXPECT_EQ(survey.currentTasks(), "A-B A-K1 A-K2");
 }
 
 TEST(ControllerEdits, ATypedPositionFollowsTheStationToItsNewName)
