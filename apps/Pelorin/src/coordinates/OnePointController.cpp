@@ -147,7 +147,10 @@ void OnePointController::computeOnePointOneDirection()
         return;
     if (!HasBothHeights(*base))
         tie->a = 0;
-    install(*tie, *zone);
+    auto set = parametersOf(*zone, *tie);
+    set.meridianSide = FindMeridianSide(m_panel.kind(ParameterPanel::Source), source->base,
+                                        m_panel.kind(ParameterPanel::Target), target->base);
+    install(set);
     m_log.appendLog(QString("起算点至定向点：目标边长减源边长 %1 m")
                         .arg(FixedText(LineLength(*target) - LineLength(*source), 4)));
 }
@@ -196,15 +199,16 @@ bool OnePointController::moveToPlane(ParameterPanel::Side side, int zone,
     return true;
 }
 
-void OnePointController::install(const PlaneFitParameters& tie, int zone)
+void OnePointController::install(const T47ParameterSet& set)
 {
     const JobData points = m_page.controlPointPage().jobData();
     m_panel.jobs().noteResult(points, ParameterJobs::Fit);
-    m_panel.adoptParameters(parametersOf(zone, tie));
+    m_panel.adoptParameters(set);
     m_panel.jobs().adoptFit(points, m_page.controlPointPage().targetData());
     m_panel.withholdParameters({});
     m_hasTie = true;
 
+    const PlaneFitParameters& tie = set.forward;
     const QString angle = FixedText(RotationDegrees(tie), 6);
     const auto shifts = FormatPoint({tie.CX, tie.CY, tie.a}, CoordinateKind::Plane);
     const QString dx = ToQString(shifts[0]);
@@ -231,7 +235,7 @@ void OnePointController::convertOnePointOneDirection()
         m_panel.setKind(ParameterPanel::Source, detected->kind);
     const auto outcome = conversion.convertRows(
         {.kind = m_panel.kind(ParameterPanel::Source), .heightOptional = true},
-        AngleStyle::ColonsWithAxis, false);
+        AngleStyle::ColonsWithAxis, m_panel.way() == Way::Back);
     if (!outcome)
         return;
     const auto& [converted, faults] = *outcome;

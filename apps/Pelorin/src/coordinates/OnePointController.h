@@ -34,7 +34,7 @@ private:
                      JqAlgorithm::BaseAndDirection& line) const;
     JqDomain::T47ParameterSet parametersOf(int zone,
                                            const JqDomain::PlaneFitParameters& tie = {}) const;
-    void install(const JqDomain::PlaneFitParameters& tie, int zone);
+    void install(const JqDomain::T47ParameterSet& set);
     /// Until the panel's set is the tie of the points as they stand.
     void withholdParameters();
 

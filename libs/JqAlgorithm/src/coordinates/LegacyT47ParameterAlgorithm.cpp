@@ -1,6 +1,7 @@
 #include "coordinates/LegacyT47ParameterAlgorithm.h"
 
 #include "Errors.h"
+#include "coordinates/MeridianSide.h"
 #include "coordinates/ParameterFitting.h"
 #include "coordinates/T47Transformer.h"
 #include "text/AngleText.h"
@@ -111,7 +112,10 @@ T47ParameterSet FitSet(const std::vector<PointPair>& pairs, const T47Calculation
     }
     const auto fit = FitPlaneAndHeight(pairs, request.heightFittingType);
     Require(fit, "calculation failed");
-    return MakeFourParameterSet(*fit);
+    auto set = MakeFourParameterSet(*fit);
+    set.meridianSide = FindMeridianSide(SourceKind(request), pairs[0].source, request.targetKind,
+                                        pairs[0].target);
+    return set;
 }
 
 std::string StoredMeridianText(const std::string& text, double meridian)

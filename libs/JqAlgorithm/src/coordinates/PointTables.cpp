@@ -50,15 +50,6 @@ void WritePoint(std::string* cells, const UCoordinatePoint& point, CoordinateKin
     WriteNumber(cells[2], point.z);
 }
 
-/// Angles stay as they were written.
-void TidyLengths(std::string* cells, const UCoordinatePoint& point, CoordinateKind kind)
-{
-    if (kind == CoordinateKind::Geodetic)
-        WriteNumber(cells[2], point.z);
-    else
-        WritePoint(cells, point, kind, {});
-}
-
 /// Keeps the named rows that `accept`, which may change them, answers true for.
 template <class Accept>
 SelectedRows SelectRows(TextRows rows, Accept accept)
@@ -183,32 +174,21 @@ TextRow FormatPoint(const UCoordinatePoint& point, CoordinateKind kind, AngleSty
     return cells;
 }
 
-SelectedRows SelectCalculationPoints(TextRows cells, const PointNotation& notation, bool tidy)
+SelectedRows SelectCalculationPoints(TextRows cells, const PointNotation& notation)
 {
     return SelectRows(std::move(cells), [&](TextRow& row) {
-        const auto read = ReadPoint(row, 1, notation);
-        if (!read)
+        if (!ReadPoint(row, 1, notation))
             return false;
         row.resize(4);
-        if (tidy)
-            TidyLengths(&row[1], read.point, notation.kind);
         return true;
     });
 }
 
 SelectedRows SelectControlPointPairs(TextRows cells, const PointNotation& source,
-                                     const PointNotation& target, bool tidy)
+                                     const PointNotation& target)
 {
-    return SelectRows(std::move(cells), [&](TextRow& row) {
-        const auto from = ReadPoint(row, 1, source);
-        const auto to = ReadPoint(row, 4, target);
-        if (row.size() < 7 || !from || !to)
-            return false;
-        if (tidy) {
-            WriteNumber(row[3], from.point.z);
-            TidyLengths(&row[4], to.point, target.kind);
-        }
-        return true;
+    return SelectRows(std::move(cells), [&](const TextRow& row) {
+        return row.size() >= 7 && ReadPoint(row, 1, source) && ReadPoint(row, 4, target);
     });
 }
 

@@ -29,16 +29,15 @@ JqDomain::TextRow FormatPoint(const JqDomain::UCoordinatePoint& point,
                               JqDomain::CoordinateKind kind,
                               JqDomain::AngleStyle style = JqDomain::AngleStyle::Decimal);
 
-/// The rows with a name and a readable point, cut to four cells. With `tidy`, lengths are
-/// rewritten with four decimals.
+/// The rows with a name and a readable point, cut to four cells that stay as they were written:
+/// their kind may still be corrected.
 JqDomain::SelectedRows SelectCalculationPoints(JqDomain::TextRows cells,
-                                               const JqDomain::PointNotation& notation, bool tidy);
+                                               const JqDomain::PointNotation& notation);
 
-/// The rows with a name and two readable points. With `tidy`, the heights and the target's lengths
-/// are rewritten with four decimals.
+/// The rows with a name and two readable points.
 JqDomain::SelectedRows SelectControlPointPairs(JqDomain::TextRows cells,
                                                const JqDomain::PointNotation& source,
-                                               const JqDomain::PointNotation& target, bool tidy);
+                                               const JqDomain::PointNotation& target);
 
 /// A row that fails doesn't affect the others.
 JqDomain::PointTableResult ConvertPointRows(const JqDomain::PointTableRequest& request,

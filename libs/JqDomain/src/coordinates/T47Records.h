@@ -19,6 +19,14 @@ inline constexpr std::int32_t LegacyProjected = 0;
 inline constexpr std::int32_t Geocentric = 1;
 } // namespace SevenParameterSpace
 
+/// The system that lies on the plane of a four-parameter set's meridian, so that latitudes belong
+/// to it. Two plane systems don't tell, nor do older files.
+namespace MeridianSide {
+inline constexpr std::int32_t Unknown = 0;
+inline constexpr std::int32_t Source = 1;
+inline constexpr std::int32_t Target = 2;
+} // namespace MeridianSide
+
 /// The meridian text of a set that has not been given one.
 inline constexpr char UnsetCentralMeridianText[] = "000:00:00.00000E";
 
@@ -48,6 +56,7 @@ struct T47ParameterSet {
     std::vector<double> coefficients{}; ///< for display, see `T47Coefficients`
     std::string centralMeridianText = UnsetCentralMeridianText;
     double projectionHeight = 0;
+    std::int32_t meridianSide = MeridianSide::Unknown;
     PlaneFitParameters forward{}; ///< the file's groups parameters4 and parametersH
     PlaneFitParameters inverse{}; ///< the file's groups parameters4f and parametersHf
     T47SevenParameters parameters7{};

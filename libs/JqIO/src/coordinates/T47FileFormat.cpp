@@ -133,6 +133,7 @@ void HeaderKeys(auto& ini, auto& version, auto& set)
     ini.Key("ModelName", set.modelIdentifier);
     ini.Key("CentralMeridian", set.centralMeridianText);
     ini.Key("ProjectionHeight", set.projectionHeight);
+    ini.Key("MeridianSide", set.meridianSide);
     ini.Key("Computed", set.computed);
     ini.Key("FormatVersion", version);
 }

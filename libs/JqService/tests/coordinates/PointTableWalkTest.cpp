@@ -49,7 +49,7 @@ Reading ReadForConversion(const std::string& path, CoordinateKind kind)
     TextRows cells = Cells(path);
     if (kind == CoordinateKind::Plane)
         JqAlgorithm::PreferPlaneColumns(cells);
-    const auto selected = JqAlgorithm::SelectCalculationPoints(cells, {.kind = kind}, true);
+    const auto selected = JqAlgorithm::SelectCalculationPoints(cells, {.kind = kind});
     Reading reading{.skipped = selected.skipped};
     for (const TextRow& row : selected.rows)
         reading.add(row, kind);
@@ -68,7 +68,7 @@ Reading ReadForDeformation(const std::string& path, CoordinateKind kind)
 Reading ReadPairs(const std::string& path, CoordinateKind kind)
 {
     const auto selected = JqAlgorithm::SelectControlPointPairs(
-        Cells(path), {.kind = kind}, {.kind = CoordinateKind::Plane}, true);
+        Cells(path), {.kind = kind}, {.kind = CoordinateKind::Plane});
     Reading reading{.skipped = selected.skipped};
     for (const TextRow& row : selected.rows)
         reading.add(row, kind, true);

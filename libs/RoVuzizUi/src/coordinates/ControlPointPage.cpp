@@ -123,6 +123,8 @@ void ControlPointPage::refreshHeaders()
     m_table->setHorizontalHeaderLabels(
         QStringList{"启用", "点号"} + CoordinateCaptions(panel.kind(ParameterPanel::Source)) +
         CoordinateCaptions(panel.kind(ParameterPanel::Target)) + ResidualCaptions(panel));
+    m_table->setLengthColumns(LengthColumns(panel.kind(ParameterPanel::Source), Source) +
+                              LengthColumns(panel.kind(ParameterPanel::Target), Target));
     m_table->setToolTip(
         panel.method() == T47CalculationMethod::SevenParameter
             ? "七参数按 CGCS2000 椭球计算；经纬度和投影坐标的高程须为大地高，投影面高仅用于投影正反算。"
@@ -158,9 +160,10 @@ bool ControlPointPage::importControlPointPairs()
     const bool seven = panel.method() == T47CalculationMethod::SevenParameter;
     const auto source = panel.notationOf(ParameterPanel::Source, file.cells, 1);
     const auto pairs = SelectControlPointPairs(
-        file.cells, source, panel.notationOf(ParameterPanel::Target, file.cells, 4), !seven);
+        file.cells, source, panel.notationOf(ParameterPanel::Target, file.cells, 4));
     if (pairs.rows.empty()) {
-        log.appendError("控制点对导入失败或无有效行，表格保持不变");
+        log.appendError(QString("控制点对按“%1”读取无有效行，表格保持不变：请核对源坐标类型和目标坐标类型")
+                            .arg(panel.kindNames()));
         return false;
     }
     if (seven) {

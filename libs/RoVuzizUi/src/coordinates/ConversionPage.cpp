@@ -90,6 +90,7 @@ void ConversionPage::refreshHeaders()
     m_table->setHorizontalHeaderLabels(QStringList{"点号"} +
                                        CoordinateCaptions(panel.kind(ParameterPanel::Source)) +
                                        panel.resultCaptions(m_showsInverse));
+    m_table->setLengthColumns(LengthColumns(panel.kind(ParameterPanel::Source), Source));
 }
 
 bool ConversionPage::importCalculationPoints()
@@ -111,10 +112,12 @@ bool ConversionPage::importCalculationPoints()
     if (!seven && panel.kind(ParameterPanel::Source) == CoordinateKind::Plane)
         PreferPlaneColumns(file.cells);
     const auto points = SelectCalculationPoints(
-        file.cells, panel.notationOf(ParameterPanel::Source, file.cells, 1), !seven);
+        file.cells, panel.notationOf(ParameterPanel::Source, file.cells, 1));
     if (points.rows.empty()) {
         log.appendError(
-            "计算点文件没有有效行，表格保持不变：每行要有点号和三个坐标值，没有高程时请填 0");
+            QString(
+                "计算点文件按“%1”读取没有有效行，表格保持不变：请核对源坐标类型；每行要有点号和三个坐标值，没有高程时请填 0")
+                .arg(panel.kindNames()));
         return false;
     }
     if (seven)

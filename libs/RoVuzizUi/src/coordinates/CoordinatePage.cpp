@@ -10,6 +10,7 @@
 namespace RoVuzizUi {
 
 using namespace JqDomain;
+using JqAlgorithm::Way;
 
 struct CoordinatePage::Impl {
     ParameterPanel* panel = new ParameterPanel;
@@ -193,12 +194,17 @@ void CoordinatePage::convert(bool inverse)
 {
     if (!mayConvertByFit())
         return;
+    const Way way = m->panel->way();
+    const bool leadsBack = inverse || way == Way::Back;
     if (m->pageTabs->currentWidget() == m->singlePoint)
-        m->singlePoint->convertSinglePoint(inverse, m->conversion->angleStyle());
+        m->singlePoint->convertSinglePoint(leadsBack, m->conversion->angleStyle());
     else if (m->mode && !inverse)
         m->mode->convertTable();
     else
-        m->conversion->convertBatch(inverse);
+        m->conversion->convertBatch(leadsBack);
+    if (!leadsBack && way == Way::Open)
+        m->logText->appendWarning(
+            "投影坐标是按源坐标系换算的；如果它们是目标坐标系的成果，请点击“坐标反算”");
     updateActionStates();
 }
 

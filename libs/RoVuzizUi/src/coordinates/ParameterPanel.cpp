@@ -74,6 +74,12 @@ QStringList CoordinateCaptions(CoordinateKind kind)
     return {ToQString(captions[0]), ToQString(captions[1]), ToQString(captions[2])};
 }
 
+QList<int> LengthColumns(CoordinateKind kind, int first)
+{
+    return kind == CoordinateKind::Geodetic ? QList{first + 2}
+                                            : QList{first, first + 1, first + 2};
+}
+
 struct ParameterPanel::Impl {
     QLineEdit* parameterFileEdit = new QLineEdit;
     QLineEdit* centralMeridianEdit = MakeCentralMeridianEdit();
@@ -310,6 +316,11 @@ QStringList ParameterPanel::resultCaptions(bool inverse) const
         captions[1] += "（反算）";
     }
     return captions;
+}
+
+Way ParameterPanel::way() const
+{
+    return WayOfKinds(m->answer.set, kind(Source), kind(Target));
 }
 
 QString ParameterPanel::kindNames() const

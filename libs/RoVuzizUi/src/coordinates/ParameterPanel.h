@@ -1,5 +1,6 @@
 #pragma once
 
+#include "coordinates/MeridianSide.h"
 #include "coordinates/ParameterChoice.h"
 #include "coordinates/PointTableRecords.h"
 
@@ -18,6 +19,8 @@ QLineEdit* MakeProjectionHeightEdit();
 
 /// The captions of a kind's three values.
 QStringList CoordinateCaptions(JqDomain::CoordinateKind kind);
+/// Which of the three columns from `first` on hold metres.
+QList<int> LengthColumns(JqDomain::CoordinateKind kind, int first);
 
 /// The left side of a coordinate window: the current T47 set with its file, model, plane and
 /// summary, and the kinds of source and target coordinates.
@@ -79,6 +82,8 @@ public:
     /// have the name by which all programs know them as such. What the inverse gives can look like
     /// the forward result, so it is named.
     QStringList resultCaptions(bool inverse) const;
+    /// The way through the set that the kinds ask for.
+    JqAlgorithm::Way way() const;
     /// "大地坐标 → 投影坐标"
     QString kindNames() const;
     /// How that side's cells are read: with seven parameters angles are read strictly.

@@ -1,5 +1,7 @@
 #include "coordinates/PointTable.h"
 
+#include "text/FiniteNumber.h"
+#include "text/FixedText.h"
 #include "text/Utf8.h"
 #include "theme/SuiteTheme.h"
 
@@ -17,6 +19,10 @@ void PointTableDelegate::initStyleOption(QStyleOptionViewItem* option,
 {
     QStyledItemDelegate::initStyleOption(option, index);
     option->displayAlignment = Qt::AlignCenter;
+    if (const auto* table = qobject_cast<const PointTable*>(option->widget);
+        table && table->holdsLengths(index.column()))
+        if (const auto length = JqShared::FiniteNumber(option->text))
+            option->text = FixedText(*length, 4);
     if (IsDarkPalette(option->palette) &&
         option->backgroundBrush.color() == PointTable::SegmentGrey)
         option->backgroundBrush = QColor(0x3a, 0x3a, 0x3a);
@@ -38,6 +44,12 @@ PointTable::PointTable(int columns, QWidget* parent) : QTableWidget(0, columns, 
     horizontalHeader()->setMinimumSectionSize(56);
     horizontalHeader()->setResizeContentsPrecision(200);
     connect(this, &PointTable::cellChanged, this, [this] { m_edited = true; });
+}
+
+void PointTable::setLengthColumns(const QList<int>& columns)
+{
+    if (std::exchange(m_lengthColumns, columns) != columns)
+        viewport()->update();
 }
 
 std::string PointTable::text(int row, int column) const

@@ -9,7 +9,8 @@
 
 namespace RoVuzizUi {
 
-/// Centres the cells, and keeps the grey of a segment's row legible in the dark theme.
+/// Centres the cells, shows lengths with four decimals whatever the cell holds, and keeps the grey
+/// of a segment's row legible in the dark theme.
 class PointTableDelegate : public QStyledItemDelegate {
 public:
     using QStyledItemDelegate::QStyledItemDelegate;
@@ -31,6 +32,10 @@ public:
 
     /// Columns that the program fills and the user can't edit.
     void setComputedColumns(const QList<int>& columns) { m_computedColumns = columns; }
+
+    /// Also after their rows came: it is for the eye only.
+    void setLengthColumns(const QList<int>& columns);
+    bool holdsLengths(int column) const { return m_lengthColumns.contains(column); }
 
     /// Tells the user, while there are no rows, how to get some.
     void setPlaceholderText(const QString& text) { m_placeholder = text; }
@@ -72,6 +77,7 @@ protected:
 
 private:
     QList<int> m_computedColumns;
+    QList<int> m_lengthColumns;
     QString m_placeholder;
     bool m_edited = false;
 };

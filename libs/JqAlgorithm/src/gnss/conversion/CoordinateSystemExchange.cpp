@@ -139,6 +139,7 @@ T47ParameterSet MakeT47Settings(const Project& project)
                         .centralMeridianText =
                             JqShared::FormatDmsAngle(std::abs(meridian), meridian < 0 ? 'W' : 'E'),
                         .projectionHeight = settings.projectionHeight,
+                        .meridianSide = MeridianSide::Source,
                         .forward = settings.forward,
                         .inverse = settings.inverse,
                         .parameters7 = settings.sevenForward,

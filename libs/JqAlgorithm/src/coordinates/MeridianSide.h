@@ -1,0 +1,20 @@
+#pragma once
+
+#include "coordinates/T47Records.h"
+
+// A plane fit leads from one system to another, and latitudes belong to only one of them.
+namespace JqAlgorithm {
+
+/// Which of a control point's two systems lies on the plane of the set's meridian. A plane
+/// coordinate tells it only where the other can't lie on such a plane.
+std::int32_t FindMeridianSide(JqDomain::CoordinateKind sourceKind,
+                              const JqDomain::UCoordinatePoint& source,
+                              JqDomain::CoordinateKind targetKind,
+                              const JqDomain::UCoordinatePoint& target);
+
+enum class Way { Forward, Back, Open };
+/// The way through the set that these kinds ask for.
+Way WayOfKinds(const JqDomain::T47ParameterSet& set, JqDomain::CoordinateKind from,
+               JqDomain::CoordinateKind to);
+
+} // namespace JqAlgorithm
