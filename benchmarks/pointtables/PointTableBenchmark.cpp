@@ -46,8 +46,8 @@ void ConvertFile(const std::string& input, const std::string& output)
     PointTableRequest request{
         MakeFourParameterSet({.CX = 123.4, .CY = -56.7, .Ra = 0.001, .a = 0.25})};
     request.parameters.centralMeridianText = "117:00:00.00000E";
-    auto points = JqAlgorithm::SelectCalculationPoints(Workflow::ReadTable(input).cells,
-                                                       request.source);
+    auto points =
+        JqAlgorithm::SelectCalculationPoints(Workflow::ReadTable(input).cells, request.source);
     const auto result = Workflow::ConvertTable(request, std::move(points.rows));
     Require(result.rows.size() == PointCount && result.faults.empty(), "points were lost");
     Require(Workflow::SaveTable(output, result.rows).success, "not saved");

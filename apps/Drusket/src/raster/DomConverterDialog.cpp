@@ -310,7 +310,7 @@ void DomConverterDialog::onTaskFinished(DomConversionTask* task, bool success, b
     if (!m->progress->finishFile(success, canceled))
         return;
     setRunning(false);
-    m->log->appendLog("DOM转换：" + m->progress->outcomeText());
+    m->log->appendLog("DOM转换：" + m->progress->outcomeText() + m->t47->madeWith());
     m->t47->nameTakenOver();
 }
 

@@ -123,15 +123,15 @@ TEST_F(DronePages, TheLastPhotosT47FileIsNamedForAnotherSitesAndCanGo)
     const QDir flight(SamplePath("Jq/drone/photos/DJI_202405011000_001"));
     for (const QString& name : flight.entryList(QDir::Files))
         job.write("flight/" + name, ReadBytes(flight.filePath(name))
-                                        .replace("114.2", "114.3")); // the photos have no such text
+                                        .replace("114.2", "114.6")); // the photos have no such text
     dropFiles(*groupBox(hub, "POS成果文件").findChild<QListWidget*>(),
               {SamplePath("Jq/drone/POS/DJI_202405011000_001.txt")});
     dropFiles(*groupBox(hub, "MRK文件列表").findChild<QListWidget*>(), {job.path("flight")});
     EXPECT_TRUE(showsText(groupBox(hub, "T47参数（可选）"), "沿用"));
     pressAndWait("开始计算");
     const QString log = hub.findChild<RoVuzizUi::LogPane*>()->toPlainText();
-    EXPECT_TRUE(
-        log.section('\n', -1).contains("沿用上次的T47参数文件 site.T47（DJI_202405011000_001_Time"))
+    EXPECT_TRUE(log.section('\n', -1).contains(
+        "沿用上次的T47参数文件 drone/site.T47（DJI_202405011000_001_Time"))
         << log.toStdString();
 
     press(hub, "取消加载");

@@ -137,7 +137,7 @@ TEST(RoadTools, TheNextRoadDoesNotTakeTheLastSitesT47FileWithoutAWord)
                                                {"other site", 40000, true}}) {
         EXPECT_EQ(choose("纬地项目文件:", road(name, north)), isOther) << name;
         press(dialog, "生成KML");
-        EXPECT_EQ(warning.contains("沿用上次的坐标参数文件 site.T47"), isOther) << name;
+        EXPECT_EQ(warning.contains("/site.T47（示例.prj），不适用请更正"), isOther) << name;
     }
     EXPECT_FALSE(choose("坐标参数文件:", t47)) << "it was chosen for this one";
 }

@@ -207,7 +207,7 @@ void LasConverterDialog::onTaskFinished(const LasConversionResult& result)
         m->progress->finishFile(false, true);
     if (!m->waiting.empty())
         return convertNextFile();
-    m->appendLog(m->progress->outcomeText());
+    m->appendLog(m->progress->outcomeText() + m->t47->madeWith());
     m->t47->nameTakenOver();
     updateActionStates();
 }

@@ -124,8 +124,8 @@ void DeformationExchangeController::handOverSettings(const TextRows& points)
     const auto kind = detected ? detected->kind : CoordinateKind::Plane;
     panel.setKind(ParameterPanel::Source, kind);
     panel.setKind(ParameterPanel::Target, CoordinateKind::Plane);
-    panel.jobs().showData(panel.jobs().dataOf("投影变形表", points, 1), ParameterJobs::Conversion);
     m_deformation.nameTakenOver(); // the panel gets the page's plane
+    panel.jobs().showData(panel.jobs().dataOf("投影变形表", points, 1), ParameterJobs::Conversion);
     if (kind == CoordinateKind::Plane)
         return; // they lie on the panel's plane
     if (const auto& meridian = m_deformation.centralMeridianText();

@@ -201,10 +201,10 @@ bool OnePointController::moveToPlane(ParameterPanel::Side side, int zone,
 
 void OnePointController::install(const T47ParameterSet& set)
 {
-    const JobData points = m_page.controlPointPage().jobData();
+    const ControlPointPage& page = m_page.controlPointPage();
+    const JobData points = page.jobData();
     m_panel.jobs().noteResult(points, ParameterJobs::Fit);
-    m_panel.adoptParameters(set);
-    m_panel.jobs().adoptFit(points, m_page.controlPointPage().targetData());
+    m_panel.adoptFit(set, page.file(), points, page.targetData());
     m_panel.withholdParameters({});
     m_hasTie = true;
 
@@ -217,13 +217,15 @@ void OnePointController::install(const T47ParameterSet& set)
         QString("--- 一点一方向 ---\n旋转角: %1°\ndx: %2\ndy: %3\ndz: %4\n比例因子: 1.000000")
             .arg(angle, dx, dy, ToQString(shifts[2])));
     m_log.appendLog(QString("一点一方向已自动重算：旋转角 %1°，dx %2，dy %3").arg(angle, dx, dy) +
-                    m_panel.jobs().planeNote());
+                    m_panel.jobs().madeWith());
 }
 
 void OnePointController::withholdParameters()
 {
-    m_panel.withholdParameters(m_on ? "一点一方向参数未就绪，请先在参数计算表选择起算点和定向点"
-                                    : "");
+    m_panel.withholdParameters(
+        m_on
+            ? "一点一方向参数未就绪，请先在参数计算表选择起算点和定向点；使用其他参数时，请关闭“一点一方向”"
+            : "");
 }
 
 void OnePointController::convertOnePointOneDirection()
@@ -243,7 +245,8 @@ void OnePointController::convertOnePointOneDirection()
     m_log.appendLog(QString("一点一方向转换完成：成功 %1 行，失败 %2 行，跳过 %3 行")
                         .arg(converted)
                         .arg(faults.size() - skipped)
-                        .arg(skipped));
+                        .arg(skipped) +
+                    m_panel.jobs().madeWith());
 }
 
 } // namespace Pelorin

@@ -27,16 +27,17 @@ const Client Clients[] = {
     {"乙", 30.5, 114.3, {114, 0}, 1e-3, 120, -15},
     {"丙", 31.5, 117.1, {117, 0}, 0, 0, 5},
     {"丁", 31.6, 117.4, {117 + 20 / 60., 1200}, 2e-4, 50, 30},
-    // 3 km from the first two
-    {"戊", 31.87, 117.2, {117, 900}, 1e-4, 70, 10},
-    {"己", 30.5, 114.37, {114 + 20 / 60., 0}, 0, 0, 12},
+    // less than 1 km from the first two
+    {"戊", 31.846, 117.2, {117, 900}, 1e-4, 70, 10},
+    {"己", 30.5, 114.34, {114 + 20 / 60., 300}, 0, 0, 12},
 };
 
 /// The jobs of several clients one after the other in a window that stays open or is restarted.
 /// Each brings control points or a T47 file, as latitudes or on its plane. New points must come out
-/// in the client's own coordinates; a line that asks to check his plane, or says that it's taken
-/// over, is answered by typing it. After that no line may doubt what is his, as long as he stays or
-/// comes back to what he applied.
+/// in the client's own coordinates, and the result's line must name his set or plane. A line that
+/// names a neighbour's plane, asks to check it or says that it's taken over, is answered by typing
+/// his own. After that no line may doubt what is his, as long as he stays or comes back to what he
+/// applied.
 class ClientsDay : public PelorinFixture, public Walk {
 public:
     explicit ClientsDay(unsigned) : Walk(&answers)
@@ -177,22 +178,19 @@ private:
         othersWait = false;
     }
 
-    void chooseSource() const
-    {
-        press(groupBox(*window, "源坐标类型"), plane ? "投影坐标" : "大地坐标");
-    }
+    void chooseKindsOfHis() const { chooseKinds(plane ? "投影坐标" : "大地坐标", "投影坐标"); }
 
     /// The kind of his coordinates is chosen before the import, or when he sees them.
     void importWithKind(const QString& command, int file)
     {
         const bool before = oneIn(2);
         if (before)
-            chooseSource();
+            chooseKindsOfHis();
         const QString name = ClientsDay::file(Clients[client], file);
         note(name);
         runWithFile(command, folder.path(name));
         if (!before)
-            chooseSource();
+            chooseKindsOfHis();
     }
 
     void fit()
@@ -212,12 +210,12 @@ private:
             typeUnusualPlane(false);
         takeLog();
         run("参数计算");
-        if (const auto log = takeLog();
-            log.find("请核对") != log.npos || log.find("沿用") != log.npos) {
+        if (const auto log = takeLog(); isDoubted(log) || !namesHisPlane(log)) {
             EXPECT_TRUE((!isEarly && served != client) || othersWait) << log;
             note(QString::fromStdString(log).trimmed().section('\n', -1) + " 改填");
             typePlane();
             run("参数计算");
+            EXPECT_TRUE(namesHisPlane(takeLog()));
         }
         if (oneIn(3)) {
             note("改正一个录错的点");
@@ -234,6 +232,23 @@ private:
         hasParameters = panel().parameters().refusal.empty();
         served = client;
         expectNoMark();
+    }
+
+    static bool isDoubted(const std::string& log)
+    {
+        return log.find("沿用") != log.npos || log.find("核对") != log.npos;
+    }
+    bool namesHisPlane(const std::string& log) const
+    {
+        const auto& [degrees, height, easting] = Clients[client].plane;
+        const std::string named = "中央子午线 " + JqShared::FormatDmsAngle(degrees, 'E') +
+                                  "，投影面高 " + std::to_string(int(height)) + " m";
+        return log.find(named) != log.npos;
+    }
+    static bool namesSetOf(int whose, const std::string& log)
+    {
+        const auto set = log.rfind("（转换参数 ");
+        return set != log.npos && log.find(Clients[whose].name, set) != log.npos;
     }
 
     void expectNoMark() const
@@ -294,9 +309,8 @@ private:
         takeLog();
         run("坐标计算");
         const std::string log = takeLog();
-        const bool isDoubted = log.find("沿用") != log.npos || log.find("核对") != log.npos;
-        if (isDoubted || log.find("请先输入中央子午线") != log.npos) {
-            EXPECT_FALSE(isDoubted && (isEarly || served == client)) << log;
+        if (isDoubted(log) || !namesHisPlane(log)) {
+            EXPECT_FALSE(isDoubted(log) && (isEarly || served == client)) << log;
             note(QString::fromStdString(log).trimmed().section('\n', -2) + " 改填");
             typePlane();
             run("坐标计算");
@@ -328,7 +342,10 @@ private:
         const int present = std::exchange(client, int(pick(std::size(Clients))));
         if (hasParameters && served == present && client != present) {
             const std::string log = convertPoints();
-            EXPECT_NE(log.find("沿用上次的转换参数"), log.npos) << log;
+            const bool isFar =
+                std::abs(Clients[client].latitude - Clients[present].latitude) > 0.25;
+            EXPECT_TRUE(namesSetOf(present, log)) << log;
+            EXPECT_TRUE(!isFar || isDoubted(log)) << log;
         }
         client = present;
     }
@@ -338,8 +355,8 @@ private:
         if (!hasParameters)
             return;
         const std::string log = convertPoints();
-        EXPECT_EQ(log.find("请核对"), log.npos) << log;
-        EXPECT_EQ(log.find("沿用"), log.npos) << log;
+        EXPECT_FALSE(isDoubted(log)) << log;
+        EXPECT_TRUE(namesSetOf(client, log)) << log;
         for (int row = 0; row < points().rowCount(); ++row) {
             const auto truth = local(Clients[client], 2 * row + 1);
             ASSERT_TRUE(points().hasText(row, 4, 3)) << log;
@@ -359,9 +376,10 @@ private:
         chooseKinds("投影坐标", fitsPlane ? "投影坐标" : "大地坐标");
         page().tabs().setCurrentWidget(&page().conversionPage());
         takeLog();
-        run("坐标反算");
+        run(!fitsPlane && oneIn(2) ? "坐标计算" : "坐标反算"); // by the kinds it's the same
         const std::string log = takeLog();
-        EXPECT_EQ(log.find("沿用"), log.npos) << log;
+        EXPECT_FALSE(isDoubted(log)) << log;
+        EXPECT_TRUE(namesSetOf(client, log)) << log;
         const double metre = fitsPlane ? 1 : 1e-5;
         for (int row = 0; row < points().rowCount(); ++row) {
             const int i = 2 * row + 1;
@@ -373,7 +391,6 @@ private:
         }
         served = client;
         expectNoMark();
-        chooseKinds("大地坐标", "投影坐标");
     }
 
     void check() override {}

@@ -95,6 +95,19 @@ TEST_F(Deformation, ThePlaneOfAnotherRouteIsNamed)
     EXPECT_THAT(takeLog(), Not(HasSubstr("沿用"))) << "the file says so itself";
 }
 
+TEST_F(Deformation, LatitudesDontTakeThePanelsPlaneAndSoDontDoubtIt)
+{
+    chooseModel("标准2000");
+    meridian().setText("117:30:00.00000E");
+    editor<QLineEdit>(panel(), "投影面高:")->setText("500");
+    import("导入计算点", "P,31.8,117.2,40");
+    run("坐标计算");
+    takeLog();
+    import("导入", "Q,25.1,102.9,1900");
+    EXPECT_THAT(takeLog(), Not(HasSubstr("沿用")));
+    EXPECT_FALSE(showsText(panel(), "沿用"));
+}
+
 TEST_F(Deformation, AMeridianTooFarAwayIsExplained)
 {
     import("导入", "A,31.2345678,118.4,0");

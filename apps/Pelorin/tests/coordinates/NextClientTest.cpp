@@ -61,6 +61,14 @@ protected:
         run("参数计算");
         return takeLog();
     }
+    /// What is said of a conversion.
+    std::string convert(const QByteArray& points, const char* command = "坐标计算")
+    {
+        import("导入计算点", points);
+        takeLog();
+        run(command);
+        return takeLog();
+    }
     void typeHeight(const QString& height) const
     {
         editor<QLineEdit>(panel(), "投影面高:")->setText(height);
@@ -278,21 +286,16 @@ TEST_F(NextClient, AListWithoutHeightsIsToldWhatItLacks)
 
 TEST_F(NextClient, ThePlainProjectionStatesItsPlaneAndNamesWhatItTakesOver)
 {
-    constexpr char doubt[] = "沿用", plane[] = "（中央子午线 102:45:00.00000E，投影面高 1900 m）";
+    constexpr char doubt[] = "沿用",
+                   plane[] = "（标准2000，中央子午线 102:45:00.00000E，投影面高 1900 m）";
     const QByteArray own = "P,25.11,102.96,1950", others = "P,24.4,102.3,1500";
-    const auto project = [&](const QByteArray& points) {
-        import("导入计算点", points);
-        takeLog();
-        run("坐标计算");
-        return takeLog();
-    };
     meridian().setText("102:45:00.00000E");
     typeHeight("1900");
     fit({.meridian = 102.75, .height = 1900, .latitude = 25.1});
     run("应用于本项目");
     restart();
     chooseModel("标准2000");
-    EXPECT_THAT(project(others),
+    EXPECT_THAT(convert(others),
                 AllOf(HasSubstr(plane), HasSubstr("沿用上次的中央子午线 102:45:00.00000E、投影面高 "
                                                   "1900 m（input.csv）")));
     EXPECT_EQ(points().horizontalHeaderItem(6)->text(), "高程 H（大地高）");
@@ -303,25 +306,16 @@ TEST_F(NextClient, ThePlainProjectionStatesItsPlaneAndNamesWhatItTakesOver)
 
     meridian().setText("102:45:00.00000E");
     typeHeight("1900");
-    EXPECT_THAT(project(own), HasSubstr("沿用上次的转换模型 标准2000")) << "they have a set";
-    QTest::mouseClick(editor<QComboBox>(panel(), "转换模型:")->findChild<RoVuzizUi::KeptValue*>(),
-                      Qt::LeftButton);
-    EXPECT_THAT(project(own), AllOf(HasSubstr(plane), Not(HasSubstr(doubt))));
+    EXPECT_THAT(convert(own), AllOf(HasSubstr(plane), Not(HasSubstr(doubt))));
 }
 
 TEST_F(NextClient, TheProjectsSetIsItsJobsUntilAnotherIsCopiedOverIt)
 {
-    const auto convert = [&](const QByteArray& points) {
-        import("导入计算点", points);
-        takeLog();
-        run("坐标计算");
-        return takeLog();
-    };
     const QByteArray own = "P,30.21,117.21,40", others = "P,33.1,117.2,40";
     fit({.latitude = 30.2});
     run("应用于本项目");
     for (const char* start : {"the same day", "the next day"}) {
-        EXPECT_THAT(convert(others), HasSubstr("沿用上次的转换参数（input.csv）")) << start;
+        EXPECT_THAT(convert(others), HasSubstr("沿用上次的转换参数")) << start;
         EXPECT_THAT(convert(own), Not(HasSubstr("沿用"))) << start;
         restart();
     }
@@ -330,7 +324,7 @@ TEST_F(NextClient, TheProjectsSetIsItsJobsUntilAnotherIsCopiedOverIt)
     const QString file = "system/ConversionParameter.T47";
     folder.write(file, folder.read(file));
     restart();
-    EXPECT_THAT(convert(others), Not(HasSubstr("沿用")));
+    EXPECT_THAT(convert(others), AllOf(HasSubstr("input.csv）"), Not(HasSubstr("沿用"))));
 }
 
 TEST_F(NextClient, AProjectsSetThatHasNotServedYetIsFreeTheNextDay)
@@ -407,15 +401,129 @@ TEST_F(NextClient, ACorrectedPairBringsNoDoubt)
     EXPECT_THAT(takeLog(), AllOf(Not(HasSubstr("请核对")), Not(HasSubstr("沿用"))));
 }
 
-/// He was called away before the first result.
-TEST_F(NextClient, AHeightThatWasTypedForOthersButNeverUsedIsNamed)
+TEST_F(NextClient, AFitStatesWhatItTakesFromTheFields)
 {
-    chooseKinds("大地坐标", "投影坐标");
-    import("导入控制点对", pairs({.latitude = 30.2}));
     typeHeight("500");
-    EXPECT_THAT(fit({.turn = 0.01}), HasSubstr("沿用上次的投影面高 500 m"));
-    typeHeight("600"); // for the next ones, before they come
-    EXPECT_THAT(fit({.turn = 0.01, .latitude = 33}), Not(HasSubstr("沿用")));
+    EXPECT_THAT(fit({.turn = 0.01}),
+                HasSubstr("（中央子午线 117:00:00.00000E，投影面高 500 m，高程拟合 平面拟合）"));
+    selectEntry(*window, "高程拟合:", "固定差");
+    fit({.turn = 0.01});
+    runWithFile("参数另存为", folder.path("甲/甲.T47"));
+    restart();
+    runWithFile("导入参数", folder.path("甲/甲.T47"));
+    EXPECT_THAT(convert("P,31.81,117.21,40"), Not(HasSubstr("沿用")));
+    EXPECT_THAT(fit({.turn = 0.02, .latitude = 33}),
+                AllOf(HasSubstr("沿用上次的投影面高 500 m、高程拟合 固定差"),
+                      HasSubstr("，高程拟合 固定差）")));
+}
+
+TEST_F(NextClient, EachResultNamesTheSetThatMadeIt)
+{
+    const QByteArray points = "P,31.81,117.21,40";
+    const auto shownFile = [&] { return panel().parameterFile(); };
+    chooseKinds("大地坐标", "投影坐标");
+    runWithFile("导入控制点对", folder.write("甲/控制点.csv", pairs({.turn = 0.01})));
+    run("参数计算");
+    EXPECT_EQ(shownFile(), "甲/控制点.csv（计算所得，尚未保存）");
+    EXPECT_THAT(convert(points), HasSubstr("处理 1 行（转换参数 甲/控制点.csv）"));
+    run("应用于本项目");
+    restart();
+    EXPECT_THAT(convert(points), HasSubstr("（转换参数 甲/控制点.csv）")) << "the next day";
+
+    runWithFile("参数另存为", folder.path("乙/参数.T47"));
+    EXPECT_THAT(convert(points), HasSubstr("（转换参数 乙/参数.T47）"));
+    folder.write("system/ConversionParameter.T47", folder.read("乙/参数.T47"));
+    restart();
+    EXPECT_THAT(convert(points), HasSubstr("（转换参数 乙/参数.T47）")) << "copied by hand";
+
+    import("导入控制点对", "A,31,117,0,1,1,0");
+    run("参数计算");
+    EXPECT_EQ(shownFile(), "") << "after a failed fit";
+    EXPECT_FALSE(showsText(panel(), "沿用"));
+}
+
+TEST_F(NextClient, ANewSetIsForTheListThatComesNextWhateverWaited)
+{
+    fit({.turn = 0.01, .latitude = 30.2});
+    runWithFile("参数另存为", folder.path("甲.T47"));
+    restart();
+    import("导入计算点", "Q,33.1,117.2,40"); // never converted
+    runWithFile("导入参数", folder.path("甲.T47"));
+    for (const char* point : {"P,30.21,117.21,40", "Q,30.29,117.27,40", "R,30.2,117.2,40"})
+        EXPECT_THAT(convert(point), Not(HasSubstr("沿用"))) << point;
+}
+
+TEST_F(NextClient, DegreesKeepAllTheirDigitsUnderTheLastKind)
+{
+    meridian().setText("117:00:00.00000E");
+    chooseModel("标准2000");
+    chooseKinds("投影坐标", "大地坐标");
+    import("导入计算点", "P,31.8123456789,117.2123456789,40.12345678");
+    chooseKinds("大地坐标", "投影坐标");
+    run("坐标计算");
+    const auto truth = JqAlgorithm::GaussKrugerForward({31.8123456789, 117.2123456789, 0},
+                                                       MakeGaussProjectionSettings(117, 0));
+    EXPECT_NEAR(number(points(), 0, 4), truth.x, 1e-4);
+    EXPECT_NEAR(number(points(), 0, 5), truth.y, 1e-4);
+    EXPECT_EQ(points().text(0, 3), "40.12345678");
+
+    chooseKinds("投影坐标", "大地坐标");
+    import("导入控制点对", "A,31°48′,117°12′,40,3519000,519000,30");
+    EXPECT_THAT(takeLog(), HasSubstr("控制点对按“投影坐标 → 大地坐标”读取无有效行"));
+}
+
+TEST_F(NextClient, TheWayThroughASetFollowsFromTheKinds)
+{
+    const UCoordinatePoint place{31.81, 117.21, 40};
+    const Site site{.turn = 0.001};
+    const auto backFrom = [&](const char* command) {
+        chooseKinds("投影坐标", "大地坐标");
+        const std::string said = convert(folder.read("results.csv"), command);
+        EXPECT_NEAR(number(points(), 0, 4), place.x, 1e-8) << command << said;
+        EXPECT_NEAR(number(points(), 0, 5), place.y, 1e-8) << command << said;
+        EXPECT_EQ(points().horizontalHeaderItem(4)->text(), "纬度B（反算）");
+        return said;
+    };
+    fit(site);
+    convert("P,31.81,117.21,40");
+    runWithFile("保存计算点", folder.path("results.csv"));
+    run("应用于本项目");
+    for (const char* command : {"坐标计算", "坐标反算", "坐标计算"}) {
+        EXPECT_THAT(backFrom(command),
+                    AllOf(HasSubstr("坐标反算已执行"), Not(HasSubstr("请点击"))));
+        restart();
+    }
+    // A set from the old coordinates to the national ones leads to latitudes forwards, and two such
+    // planes don't tell.
+    fit({.isPlane = true, .turn = 0.001});
+    chooseKinds("投影坐标", "大地坐标");
+    EXPECT_THAT(convert(folder.read("results.csv")),
+                AllOf(HasSubstr("坐标计算已执行"), HasSubstr("请点击“坐标反算”")));
+}
+
+TEST_F(NextClient, TwoWindowsDontMixWhoseSetTheProjectHas)
+{
+    const QByteArray first = "P,30.21,117.21,40", second = "P,33.01,117.21,40";
+    fit({.latitude = 30.2});
+    run("应用于本项目");
+    auto other = std::move(window);
+    restart();
+    fit({.latitude = 33});
+    run("应用于本项目");
+    std::swap(window, other);
+    EXPECT_THAT(convert(first), Not(HasSubstr("沿用")));
+    other.reset();
+    restart();
+    EXPECT_THAT(convert(second), Not(HasSubstr("沿用")));
+    EXPECT_THAT(convert(first), HasSubstr("沿用上次的转换参数"));
+}
+
+TEST_F(NextClient, AKeptMeridianThatCannotBeTheirsGivesWay)
+{
+    meridian().setText("102:45:00.00000E");
+    fit({.meridian = 102.75, .turn = 0.01, .latitude = 25.1});
+    EXPECT_THAT(fit({.turn = 0.01, .origin = 3.5e6}), HasSubstr("参数计算已执行"));
+    EXPECT_EQ(meridian().text(), "117:00:00.00000E");
 }
 
 } // namespace

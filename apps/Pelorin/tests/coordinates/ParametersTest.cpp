@@ -104,8 +104,7 @@ TEST_F(Parameters, ResidualsStandBesideThePointsThatTookPart)
                            "C,1100,1000,5,2100,3000,5.9\nD,1,1,high,9,9,9\n");
     EXPECT_THAT(takeLog(), HasSubstr("已跳过 1 行"));
     run("参数计算");
-    EXPECT_THAT(controlPoints().texts(0, 7, 4),
-                ElementsAre("6.1000", "0.0000", "0.0000", "-0.1000"));
+    EXPECT_THAT(controlPoints().texts(0, 7, 4), ElementsAre("6.1", "0.0000", "0.0000", "-0.1000"));
     EXPECT_THAT(controlPoints().texts(1, 8, 3), ElementsAre("", "", ""));
     EXPECT_THAT(controlPoints().texts(2, 8, 3), ElementsAre("0.0000", "0.0000", "0.1000"));
 
@@ -335,10 +334,10 @@ TEST_F(Parameters, ImportedColumnsComeNorthFirst)
     const struct {
         const char *kind, *point, *north;
     } cases[] = {
-        {"投影坐标", "520000,3520000,5", "3520000.0000"},
-        {"投影坐标", "39520000,3520000,5", "3520000.0000"},
-        {"投影坐标", "3520000,39520000,5", "3520000.0000"},
-        {"投影坐标", "1000,2000,5", "1000.0000"},
+        {"投影坐标", "520000,3520000,5", "3520000"},
+        {"投影坐标", "39520000,3520000,5", "3520000"},
+        {"投影坐标", "3520000,39520000,5", "3520000"},
+        {"投影坐标", "1000,2000,5", "1000"},
         {"大地坐标", "87.612345,43.812345,900", "43.812345"},
         {"大地坐标", "43.812345,87.612345,900", "43.812345"},
     };
@@ -444,8 +443,8 @@ TEST_F(Parameters, UnreadableParameterFilesAreNotReportedAsRead)
     EXPECT_THAT(takeLog(), HasSubstr("未执行 T47 参数导入：参数文件无效"));
     EXPECT_TRUE(isEnabled("参数另存为"));
     EXPECT_TRUE(showsText(panel(), "X="));
-    EXPECT_EQ(panel().parameterFile(), broken);
     runWithFile("导入参数", broken);
+    EXPECT_EQ(panel().parameterFile(), broken);
     EXPECT_THAT(takeLog(), HasSubstr("T47 参数文件内容无效"));
     EXPECT_FALSE(isEnabled("参数另存为"));
 }
@@ -479,7 +478,7 @@ TEST_F(Parameters, TheNextSitesPointsAreNotProjectedFromAFarMeridianWithoutAWord
     import("导入计算点", "A,31.9,119.0,20");
     run("坐标计算");
     EXPECT_THAT(takeLog(), Not(warning));
-    import("导入计算点", "A,31.9,119.2,20");
+    import("导入计算点", "A,31.9,119.4,20");
     run("坐标计算");
     EXPECT_THAT(takeLog(), warning);
 
@@ -499,7 +498,7 @@ TEST_F(Parameters, TheNextSitesPointsAreNotProjectedFromAFarMeridianWithoutAWord
     run("参数计算");
     import("导入计算点", "A,31.9,117.2,20");
     run("坐标计算");
-    EXPECT_THAT(takeLog(), HasSubstr("沿用上次的转换参数（input.csv）"));
+    EXPECT_THAT(takeLog(), HasSubstr("/input.csv，不适用请更正"));
 }
 
 TEST_F(Parameters, SavingFollowsTheDraggedColumnsAndKeepsOddNames)
@@ -516,8 +515,8 @@ TEST_F(Parameters, SavingFollowsTheDraggedColumnsAndKeepsOddNames)
     runWithFile("保存计算点", folder.path("out.csv"));
     const auto saved = JqIO::LocalTableFileRepository::Read(folder.utf8Path("out.csv"));
     ASSERT_EQ(saved.rows, 2);
-    EXPECT_THAT(saved.cells[1], ElementsAre("031°15′30.12084″", "桥,东", "31.2583669", "117",
-                                            "1.0000", "117°00′00.00000″", "1.0000"));
+    EXPECT_THAT(saved.cells[1], ElementsAre("031°15′30.12084″", "桥,东", "31.2583669", "117", "1",
+                                            "117°00′00.00000″", "1.0000"));
 }
 
 TEST_F(Parameters, SinglePointAndAngleFormats)

@@ -164,7 +164,7 @@ void OsgbConverterDialog::startConversion()
                 return appendLog("已停止转换");
             const auto append = result.success ? &Self::appendLog : &Self::appendError;
             (this->*append)(ToQString(result.message));
-            (this->*append)(result.success ? "完成转换" : "转换失败");
+            (this->*append)((result.success ? "完成转换" : "转换失败") + m_t47->madeWith());
             m_t47->nameTakenOver();
             if (result.success && result.failedCount > 0)
                 appendError(

@@ -47,9 +47,9 @@ const Client Clients[] = {
     {{30.5, 114.2, 510}, {114, 500}, 0, 13},
     {{30.1, 116.4, 25}, {116 + 20 / 60., 0}, -1e-3, 0},
     {{30.6, 114.6, 520}, {114, 500}, 1e-4, -3},
-    // 3 km from the first two
-    {{31.227, 117.3, 45}, {117, 300}, -1e-3, 4},
-    {{30.5, 114.23, 515}, {114, 0}, 5e-4, 8},
+    // some 500 m from the first two
+    {{31.2045, 117.3, 45}, {117, 300}, -1e-3, 4},
+    {{30.5, 114.205, 515}, {114, 0}, 5e-4, 8},
 };
 
 enum Program { Pictures, Clouds, Models };
@@ -285,6 +285,11 @@ private:
         return *line(label).findChild<RoVuzizUi::KeptValue*>();
     }
     bool isTakenOver(const char* label) const { return !mark(label).isHidden(); }
+    /// No mark tells of a neighbour's file, but its name does.
+    bool showsHisFile() const
+    {
+        return line("T47参数文件：").text().endsWith(parameterFile(jobs[current].client));
+    }
 
     void enterData()
     {
@@ -318,17 +323,16 @@ private:
 
     void nextClient(bool interrupted)
     {
-        const bool othersWait = oneIn(4);
-        if (othersWait)
+        if (oneIn(4))
             lookAtAnother();
         newData(int(pick(std::size(Clients))));
         if (oneIn(3)) {
             note("没想到 T47 文件");
             enterData();
             expectNoNeedlessMark();
-            if (isTakenOver("T47参数文件：") && oneIn(3))
+            if (!line("T47参数文件：").text().isEmpty() && !showsHisFile() && oneIn(3))
                 startWithoutALook();
-            if (line("T47参数文件：").text().isEmpty() || isTakenOver("T47参数文件："))
+            if (!showsHisFile())
                 enterParameters();
         } else if (oneIn(2)) {
             enterData();
@@ -340,11 +344,9 @@ private:
         if (interrupted) { // the windows keep some of it
             open(current);
             enterData();
-            if (line("T47参数文件：").text().isEmpty() || isTakenOver("T47参数文件："))
+            if (!showsHisFile())
                 enterParameters();
         }
-        if (othersWait && isTakenOver("T47参数文件：")) // chosen for these, before they were listed
-            QTest::mouseClick(&mark("T47参数文件："), Qt::LeftButton);
         convert();
     }
 
@@ -357,11 +359,15 @@ private:
         enter("输出目录：", results);
         if (!button(page(), "开始转换")->isEnabled())
             return;
+        const QString used = QFileInfo(line("T47参数文件：").text()).fileName();
+        const bool isMarked = isTakenOver("T47参数文件：");
         looks = false;
         run();
         looks = true;
         const QString said = page().findChild<RoVuzizUi::LogPane*>()->toPlainText();
-        EXPECT_TRUE(said.section('\n', -1).contains("沿用上次的T47参数文件")) << said.toStdString();
+        EXPECT_TRUE(said.section('\n', -3).contains('/' + used)) << said.toStdString();
+        EXPECT_EQ(said.section('\n', -1).contains("沿用上次的T47参数文件"), isMarked)
+            << said.toStdString();
     }
 
     void nextData()
@@ -430,6 +436,7 @@ private:
         const QString said = log.toPlainText();
         ASSERT_TRUE(said.contains("全部完成") || said.contains("完成转换")) << said.toStdString();
         EXPECT_FALSE(said.contains("沿用")) << said.toStdString();
+        EXPECT_TRUE(said.contains('/' + parameterFile(job.client))) << said.toStdString();
         served[current] = job;
         checkResult(job, results);
     }

@@ -56,7 +56,7 @@ TEST_F(SarveltWindow, TheAdjoiningModelIsOfTheSameJob)
     press(window, "开始转换");
     ASSERT_TRUE(waitUntil([&] { return showsText(window, "OSGB转换：完成转换"); }));
     const QByteArray metadata = ReadBytes(SamplePath("Sarvelt/model/metadata.xml"));
-    for (const auto& [east, isOther] : {std::pair{"521500", false}, {"522900", true}}) {
+    for (const auto& [east, isOther] : {std::pair{"535000", false}, {"545000", true}}) {
         const QString model = folder.path(east);
         folder.write(QString(east) + "/metadata.xml",
                      QByteArray(metadata).replace("<SRSOrigin>520000.000000",

@@ -53,7 +53,7 @@ bool IsPlacedByOthersSet(const JqDomain::ObliqueIndexData& index, const JobData&
     const auto& [east, north, height] = index.insert.translation;
     const JobData present = JobData::OfFile(
         ToQString(index.datasetRoot), {.degrees = JqDomain::MapExtent{east, east, north, north}});
-    return setsJob.isKnown() && !present.isOfJob(setsJob) && !DeVozIO::FindDeclaredOsgbPlace(index);
+    return present.isElsewhere(setsJob) && !DeVozIO::FindDeclaredOsgbPlace(index);
 }
 
 /// An index that exists may hold the place of a saved globe layer, which this one lacks.

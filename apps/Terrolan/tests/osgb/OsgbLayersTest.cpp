@@ -267,7 +267,7 @@ TEST_F(OsgbLayers, AModelThatOnlyAnotherJobsSetPlacesSaysSo)
     for (const bool isDeclared : {true, false}) {
         home.write("site/metadata.xml",
                    QByteArray(metadata).replace("EPSG:4548", isDeclared ? "EPSG:4548" : ""));
-        for (const double latitude : {31.171, 31.21}) {
+        for (const double latitude : {31.171, 31.5}) {
             noteJobOfProjectsSet(117.21, latitude);
             load(Command::GlobeOsgbFolder, "site");
             EXPECT_EQ(status(), !isDeclared && latitude > 31.2

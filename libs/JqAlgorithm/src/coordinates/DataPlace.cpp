@@ -11,31 +11,37 @@ using namespace JqDomain;
 
 namespace {
 
-constexpr double Gap = 1000, GapInFrame = 100; // metres
-constexpr double GapInDegrees = 0.01;
+/// A network that grows point by point goes on within this.
+constexpr double Reach = 20000, ReachInDegrees = 0.2;
 
-/// What is known by one spot, such as a typed point or a model's origin, lies around it.
-MapExtent Ground(const MapExtent& known, double width)
+using Box = std::optional<MapExtent>;
+
+bool AreNear(const Box& one, const Box& other, double reach)
 {
-    const bool isSpot = known.Width() == 0 && known.Height() == 0;
-    return isSpot ? known.Widened(width / 2, width / 2) : known;
+    return one && other && !one->Widened(reach, reach).Misses(*other);
 }
 
-bool AreNear(const std::optional<MapExtent>& one, const std::optional<MapExtent>& other, double gap)
+/// Nothing when the two have no measure in common.
+std::optional<bool> AreNear(const DataPlace& one, const DataPlace& other)
 {
-    return one && other && !Ground(*one, gap).Widened(gap, gap).Misses(Ground(*other, gap));
+    const bool haveMetres = one.metres && other.metres;
+    // Probably the same data, of which another meridian was said since.
+    if (haveMetres && (one.metres->Contains(*other.metres) || other.metres->Contains(*one.metres)))
+        return true;
+    if (one.degrees && other.degrees)
+        return AreNear(one.degrees, other.degrees, ReachInDegrees);
+    return haveMetres ? std::optional(AreNear(one.metres, other.metres, Reach)) : std::nullopt;
 }
 
-/// Whether the box around both is hardly more than their ground.
-bool FillOneBox(const std::optional<MapExtent>& one, const std::optional<MapExtent>& other)
+/// Makes the box that of both, unless they lie apart.
+bool Join(Box& box, const Box& other, double reach)
 {
-    constexpr double SpareRoom = 1.05;
-    if (!one || !other)
-        return !one && !other;
-    const auto area = [](const MapExtent& box) { return box.Width() * box.Height(); };
-    const MapExtent both = one->United(*other);
-    return both == *one || both == *other ||
-           (both.HasArea() && area(both) <= SpareRoom * (area(*one) + area(*other)));
+    if (!box && !other)
+        return true;
+    if (!AreNear(box, other, reach))
+        return false;
+    box = box->United(*other);
+    return true;
 }
 
 std::optional<MapExtent> BoxAround(const std::vector<UCoordinatePoint>& points)
@@ -55,40 +61,40 @@ bool AreDegrees(const MapExtent& box, CoordinateKind kind)
 
 } // namespace
 
-bool DataPlace::Touches(const DataPlace& other) const
+DataPlace DataPlace::Widened() const
 {
-    const bool isOnPlane = metres && IsOnGaussPlane(metres->minX, metres->minY);
-    return AreNear(degrees, other.degrees, GapInDegrees) ||
-           AreNear(metres, other.metres, isOnPlane ? Gap : GapInFrame);
+    const auto widened = [](const Box& box) {
+        return box ? std::optional(box->Widened(box->Width(), box->Height())) : box;
+    };
+    return {widened(degrees), widened(metres)};
 }
 
 void AddPlace(std::vector<DataPlace>& places, DataPlace place)
 {
-    for (std::size_t i = 0; i < places.size();) {
-        const auto& [degrees, metres] = places[i];
-        if (!FillOneBox(degrees, place.degrees) || !FillOneBox(metres, place.metres)) {
-            ++i;
-            continue;
-        }
-        if (degrees)
-            place.degrees = degrees->United(*place.degrees);
-        if (metres)
-            place.metres = metres->United(*place.metres);
-        places.erase(places.begin() + long(i));
-        i = 0; // the larger box may be filled by what didn't fit the smaller one
-    }
+    std::erase_if(places, [&](const DataPlace& known) {
+        DataPlace both = place;
+        // The same ground on two planes is two places.
+        const bool isOne = Join(both.degrees, known.degrees, ReachInDegrees) &&
+                           Join(both.metres, known.metres, Reach);
+        if (isOne)
+            place = both;
+        return isOne;
+    });
     places.push_back(place);
 }
 
-bool GoOnFrom(std::vector<DataPlace> places, std::vector<DataPlace> others)
+bool LieElsewhere(const std::vector<DataPlace>& places, const std::vector<DataPlace>& others)
 {
-    for (std::size_t next = 0; next < others.size() && !places.empty(); ++next) {
-        const auto reached = std::ranges::partition(
-            places, [&](const DataPlace& place) { return !place.Touches(others[next]); });
-        others.insert(others.end(), reached.begin(), reached.end());
-        places.erase(reached.begin(), places.end());
-    }
-    return places.empty();
+    return std::ranges::any_of(places, [&](const DataPlace& place) {
+        bool isCompared = false;
+        for (const DataPlace& other : others)
+            if (const auto isNear = AreNear(place, other)) {
+                if (*isNear)
+                    return false;
+                isCompared = true;
+            }
+        return isCompared;
+    });
 }
 
 bool IsOnGaussPlane(double east, double north)

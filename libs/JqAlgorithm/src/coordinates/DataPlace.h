@@ -15,18 +15,17 @@ struct DataPlace {
     std::optional<JqDomain::MapExtent> metres{}; ///< without a zone number
 
     bool IsKnown() const { return degrees || metres; }
-    /// They lie less than a kilometre apart, or 100 m in a site's own frame of small numbers, where
-    /// every site is near the others. A single spot counts as so much ground.
-    bool Touches(const DataPlace& other) const;
+    /// As far again around it as it is wide: what control points span tells of that much ground.
+    DataPlace Widened() const;
     bool operator==(const DataPlace&) const = default;
 };
 
-/// Adds a place, joined with any that fill one box with it, such as a raster's neighbouring tiles.
+/// Adds a place, joined with those that it lies beside.
 void AddPlace(std::vector<DataPlace>& places, DataPlace place);
 
-/// Whether each place touches one of the others, itself or through its neighbours: a road's next
-/// sections do, but not a second site.
-bool GoOnFrom(std::vector<DataPlace> places, std::vector<DataPlace> others);
+/// Whether some of these lie away from all of the others, more than 20 km. Places without a measure
+/// in common don't tell.
+bool LieElsewhere(const std::vector<DataPlace>& places, const std::vector<DataPlace>& others);
 
 /// A meridian of 0 is unknown.
 DataPlace PlaceOnPlane(const JqDomain::MapExtent& metres, double centralMeridian,

@@ -113,8 +113,8 @@ T47ParameterSet FitSet(const std::vector<PointPair>& pairs, const T47Calculation
     const auto fit = FitPlaneAndHeight(pairs, request.heightFittingType);
     Require(fit, "calculation failed");
     auto set = MakeFourParameterSet(*fit);
-    set.meridianSide = FindMeridianSide(SourceKind(request), pairs[0].source, request.targetKind,
-                                        pairs[0].target);
+    set.meridianSide =
+        FindMeridianSide(SourceKind(request), pairs[0].source, request.targetKind, pairs[0].target);
     return set;
 }
 

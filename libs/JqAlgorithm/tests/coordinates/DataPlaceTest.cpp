@@ -9,79 +9,66 @@ using namespace JqDomain;
 
 namespace {
 
-DataPlace Section(double north)
+DataPlace Point(double latitude, double longitude)
 {
-    return PlaceOnPlane({500000, 500500, north, north + 2000}, 117, 0);
+    return PlaceOfPoints({{latitude, longitude, 0}}, CoordinateKind::Geodetic, 0, 0);
 }
 
 } // namespace
 
-TEST(DataPlace, ARoadsNextSectionsGoOnAndASecondSiteDoesNot)
+TEST(DataPlace, ANetworkThatGrowsPointByPointIsOnePlace)
 {
-    const std::vector first{Section(3400000)};
-    EXPECT_TRUE(GoOnFrom({Section(3404800), Section(3402400)}, first)) << "one by one";
-    EXPECT_FALSE(GoOnFrom({Section(3402400), Section(3407000)}, first));
-    EXPECT_FALSE(GoOnFrom({Section(3405000)}, first)) << "3 km from its end";
-    EXPECT_TRUE(GoOnFrom({}, first));
+    std::vector<DataPlace> network;
+    for (const auto& [latitude, longitude] :
+         {std::pair{31.8, 117.2}, {31.88, 117.28}, {31.81, 117.29}, {31.9, 117.4}}) {
+        EXPECT_FALSE(LieElsewhere({Point(latitude, longitude)}, network)) << latitude;
+        AddPlace(network, Point(latitude, longitude));
+    }
+    EXPECT_EQ(network.size(), 1);
+    EXPECT_FALSE(LieElsewhere({}, network));
+    EXPECT_TRUE(LieElsewhere({Point(31.5, 117.2)}, network)) << "the next town";
+    EXPECT_TRUE(LieElsewhere({Point(31.8, 117.2), Point(31.5, 117.2)}, network)) << "both";
+    AddPlace(network, Point(31.5, 117.2));
+    EXPECT_EQ(network.size(), 2) << "and not what lies between them";
+}
+
+TEST(DataPlace, ControlPointsTellOfAsMuchGroundAroundThemAsTheySpan)
+{
+    const DataPlace control{.degrees = MapExtent{117, 117.5, 31, 31.5}};
+    EXPECT_TRUE(LieElsewhere({Point(31.9, 117.2)}, {control}));
+    EXPECT_FALSE(LieElsewhere({Point(31.9, 117.2)}, {control.Widened()}));
 }
 
 TEST(DataPlace, TheSamePlaceIsRecognisedInOtherCoordinates)
 {
     const UCoordinatePoint spot{31.8, 117.2, 40};
-    const auto onPlane = [&](double meridian, double height) {
-        auto point = GaussKrugerForward(spot, MakeGaussProjectionSettings(meridian, height));
+    const auto onPlane = [](const UCoordinatePoint& place, double meridian, double height) {
+        auto point = GaussKrugerForward(place, MakeGaussProjectionSettings(meridian, height));
         return PlaceOfPoints({point}, CoordinateKind::Plane, meridian, height);
     };
-    const auto place = PlaceOfPoints({spot}, CoordinateKind::Geodetic, 0, 0);
-    const auto own = onPlane(117, 4000);
+    const auto own = onPlane(spot, 117, 4000);
     const struct {
         const char* what;
         DataPlace other;
-        bool isSame;
+        bool isElsewhere;
     } cases[] = {
-        {"latitudes", place, true},
-        {"latitudes under another kind", PlaceOfPoints({spot}, CoordinateKind::Plane, 0, 0), true},
-        {"another zone", onPlane(120, 0), true},
-        {"no meridian yet", PlaceOnPlane(*own.metres, 0, 0), true},
+        {"latitudes", Point(spot.x, spot.y), false},
+        {"latitudes under another kind", PlaceOfPoints({spot}, CoordinateKind::Plane, 0, 0), false},
+        {"another zone", onPlane(spot, 120, 0), false},
+        {"no meridian yet", PlaceOnPlane(*own.metres, 0, 0), false},
         {"a zone number",
          PlaceOnPlane(
              {own.metres->minX + 39e6, own.metres->maxX + 39e6, own.metres->minY, own.metres->maxY},
              0, 0),
-         true},
-        {"the next town", PlaceOfPoints({{31.8, 117.25, 0}}, CoordinateKind::Geodetic, 0, 0),
          false},
-        {"a frame of small numbers", PlaceOnPlane({500, 900, 300, 800}, 117, 0), false},
+        {"another meridian for the same data", onPlane({31.8, 120.2, 40}, 120, 4000), false},
+        {"2 km away on another meridian", onPlane({31.82, 120.2, 40}, 120, 4000), true},
+        {"a frame of small numbers", PlaceOnPlane({500, 900, 300, 800}, 117, 0), true},
     };
-    for (const auto& [what, other, isSame] : cases) {
-        EXPECT_EQ(own.Touches(other), isSame) << what;
-        EXPECT_EQ(other.Touches(own), isSame) << what;
+    for (const auto& [what, other, isElsewhere] : cases) {
+        EXPECT_EQ(LieElsewhere({other}, {own}), isElsewhere) << what;
+        EXPECT_EQ(LieElsewhere({own}, {other}), isElsewhere) << what;
     }
-    const DataPlace frame = PlaceOnPlane({500, 900, 300, 800}, 117, 0);
-    EXPECT_FALSE(frame.Touches(PlaceOnPlane({1200, 1500, 300, 800}, 117, 0)));
-    EXPECT_TRUE(frame.Touches(PlaceOnPlane({600, 600, 400, 400}, 117, 0)));
-}
-
-TEST(DataPlace, ASpotTellsOfTheGroundAroundIt)
-{
-    const auto onControlPoint = [](double north) {
-        return PlaceOnPlane({500200, 500200, north, north}, 117, 0);
-    };
-    const DataPlace site = Section(3400000);
-    EXPECT_TRUE(site.Touches(onControlPoint(3403400))) << "where he tried the parameters first";
-    EXPECT_TRUE(onControlPoint(3403400).Touches(site));
-    EXPECT_FALSE(site.Touches(onControlPoint(3405000))) << "the neighbour's";
-}
-
-TEST(DataPlace, TilesJoinToOneBoxAndARoadDoesNot)
-{
-    std::vector<DataPlace> tiles, road;
-    for (int i = 0; i < 100; ++i) {
-        const double east = 500000 + 500 * (i % 10), north = 3400000 + 500 * (i / 10);
-        AddPlace(tiles, PlaceOnPlane({east, east + 500, north, north + 500}, 0, 0));
-        AddPlace(road, PlaceOnPlane({4e5 + 500 * i, 4e5 + 500 * (i + 1), 34e5 + 500 * i,
-                                     34e5 + 500 * (i + 1)},
-                                    0, 0));
-    }
-    EXPECT_EQ(tiles.size(), 1);
-    EXPECT_EQ(road.size(), 100);
+    const DataPlace unplaced = PlaceOnPlane({500, 900, 300, 800}, 117, 0);
+    EXPECT_FALSE(LieElsewhere({Point(31.8, 117.2)}, {unplaced})) << "nothing to compare";
 }

@@ -168,6 +168,7 @@ struct [[nodiscard]] T47ParameterFileResult {
     std::string path{};
     T47ParameterSet parameters{};
     std::string centralMeridianText{};
+    std::string origin{}; ///< what the set was made from, if the file says so
     std::string message{};
 };
 
@@ -176,6 +177,7 @@ struct T47ParameterSaveRequest {
     T47ParameterSet parameters{};
     std::string centralMeridianText{}; ///< used when the set's own is empty
     std::string summary{};             ///< written as comment lines
+    std::string origin{};              ///< for whoever opens a copy of the file
 };
 
 } // namespace JqDomain

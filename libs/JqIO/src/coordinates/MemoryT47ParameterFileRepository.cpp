@@ -16,7 +16,7 @@ namespace {
 constexpr qint64 LargestFileSize = 1024 * 1024;
 
 /// The fault for the user, or null.
-const char* ReadSet(const QString& path, T47ParameterSet& set)
+const char* ReadSet(const QString& path, T47ParameterSet& set, std::string& origin)
 {
     if (path.isEmpty())
         return "T47 参数文件路径为空";
@@ -28,7 +28,7 @@ const char* ReadSet(const QString& path, T47ParameterSet& set)
     const auto bytes = ReadFileBytes(path);
     if (!bytes)
         return "T47 参数文件无法打开";
-    return ParseT47File(DecodeText(*bytes), set) ? nullptr : "T47 参数文件内容无效";
+    return ParseT47File(DecodeText(*bytes), set, origin) ? nullptr : "T47 参数文件内容无效";
 }
 
 } // namespace
@@ -37,7 +37,7 @@ T47ParameterFileResult MemoryT47ParameterFileRepository::Load(const std::string&
 {
     const auto file = ToQString(path).trimmed();
     T47ParameterFileResult result{.path = ToUtf8StdString(file)};
-    const char* fault = ReadSet(file, result.parameters);
+    const char* fault = ReadSet(file, result.parameters, result.origin);
     result.success = fault == nullptr;
     result.message = fault ? fault : "T47 参数文件已加载 " + result.path;
     if (!result.parameters.coefficients.empty())
@@ -54,8 +54,9 @@ FileWriteResult MemoryT47ParameterFileRepository::Save(const T47ParameterSaveReq
     auto set = request.parameters;
     if (set.centralMeridianText.empty())
         set.centralMeridianText = request.centralMeridianText;
-    const auto text = FormatT47File(set, ToQString(request.summary));
-    if (T47ParameterSet reread; !set.IsUsable() || !ParseT47File(text, reread))
+    const auto text = FormatT47File(set, ToQString(request.summary), request.origin);
+    std::string origin;
+    if (T47ParameterSet reread; !set.IsUsable() || !ParseT47File(text, reread, origin))
         return {.path = path, .message = "T47 参数文件内容无效"};
     if (SaveFile(file, text.toUtf8()) != SaveOutcome::Saved)
         return {.path = path, .message = "T47 参数文件无法写入：" + path};

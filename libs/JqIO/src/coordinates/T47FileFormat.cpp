@@ -126,7 +126,7 @@ private:
 
 // Each of these lists the keys of a section once, for the writer and for the reader.
 
-void HeaderKeys(auto& ini, auto& version, auto& set)
+void HeaderKeys(auto& ini, auto& version, auto& set, auto& origin)
 {
     ini.Section("T47");
     ini.Key("Model", set.model);
@@ -135,6 +135,7 @@ void HeaderKeys(auto& ini, auto& version, auto& set)
     ini.Key("ProjectionHeight", set.projectionHeight);
     ini.Key("MeridianSide", set.meridianSide);
     ini.Key("Computed", set.computed);
+    ini.Key("Origin", origin);
     ini.Key("FormatVersion", version);
 }
 
@@ -254,7 +255,7 @@ T47CoordinateSystemSettings ReadCoordinateSystem(IniReader& ini)
 
 } // namespace
 
-QString FormatT47File(const T47ParameterSet& set, const QString& summary)
+QString FormatT47File(const T47ParameterSet& set, const QString& summary, const std::string& origin)
 {
     IniWriter ini;
     ini.Comment(
@@ -274,16 +275,16 @@ QString FormatT47File(const T47ParameterSet& set, const QString& summary)
         EllipsoidSections(ini, *system);
     }
     // The version ends the file: without it no program takes what is left of one that was cut off.
-    HeaderKeys(ini, FormatVersion, set);
+    HeaderKeys(ini, FormatVersion, set, origin);
     return ini.Text();
 }
 
-bool ParseT47File(const QString& text, T47ParameterSet& set)
+bool ParseT47File(const QString& text, T47ParameterSet& set, std::string& origin)
 {
     set = {};
     IniReader ini(text);
     std::int32_t version = 0;
-    HeaderKeys(ini, version, set);
+    HeaderKeys(ini, version, set, origin);
     if (!ini.HasKey("FormatVersion") || !ini.HasKey("Model"))
         return false;
     ReadPlaneGroups(ini, set);

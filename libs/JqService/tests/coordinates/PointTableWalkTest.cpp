@@ -67,8 +67,8 @@ Reading ReadForDeformation(const std::string& path, CoordinateKind kind)
 
 Reading ReadPairs(const std::string& path, CoordinateKind kind)
 {
-    const auto selected = JqAlgorithm::SelectControlPointPairs(
-        Cells(path), {.kind = kind}, {.kind = CoordinateKind::Plane});
+    const auto selected = JqAlgorithm::SelectControlPointPairs(Cells(path), {.kind = kind},
+                                                               {.kind = CoordinateKind::Plane});
     Reading reading{.skipped = selected.skipped};
     for (const TextRow& row : selected.rows)
         reading.add(row, kind, true);

@@ -135,8 +135,7 @@ void T47Fields::restoreJob()
         m_plane->setCurrentIndex(m_plane->findText(stored("SourcePlane").toString()));
     for (const auto& [value, name] : jobKeys()) {
         const QVariant job = stored(name);
-        value->haveServed(job.isValid() ? JobData::Restored(job)
-                                        : m_kept.data()); // left beside them
+        value->belongTo(job.isValid() ? JobData::Restored(job) : m_kept.data()); // left beside them
     }
     m_keepsJob = true;
     updateRows();
@@ -146,6 +145,8 @@ void T47Fields::keepJob() const
 {
     if (!m_keepsJob)
         return;
+    // With the file that the rest speaks of: another window may have stored its own.
+    m_file->remember(m_key + "Value");
     QSettings store = JqShared::OpenLastDirectorySettings();
     const QString meridian = m_sourceMeridian->text();
     store.setValue(settingsKey("SourceMeridian"), meridian);
@@ -204,13 +205,14 @@ void T47Fields::onFileEntered()
     }
     m_kept.renew(m_keptFile);
     const QString before = m_sourceMeridian->text();
-    const bool isOthers = m_keptMeridian->hasServed() && m_keptMeridian->isTakenOver(m_kept.data());
-    if (m_followsFile || source().centralMeridian == 0 || isOthers)
+    if (m_followsFile || source().centralMeridian == 0)
         showFileMeridian();
     updateRows();
     QString report = "已读取T47中央子午线 " + m_t47Meridian->text();
     if (before != m_sourceMeridian->text() && before != UnsetCentralMeridianText)
         report += "，原始坐标中央子午线已随之修改，原为 " + before;
+    else if (!m_followsFile && before != fileMeridian())
+        report += "，原始坐标中央子午线仍为 " + before;
     emit fileRead(report);
 }
 

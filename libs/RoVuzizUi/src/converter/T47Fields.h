@@ -17,8 +17,8 @@ class ErrorLabel;
 /// The rows that every converter has for its T47 file and for what the user must say of the data:
 /// their meridian, and their plane where the meridians leave it open.
 ///
-/// The meridian is the T47 file's own until the user types one. That gives way to another T47 file
-/// only when it is left over from other data. The plane is asked anew for every file.
+/// The meridian is the T47 file's own until the user types one, which then stays. The plane is
+/// asked anew for every file.
 class T47Fields : public QObject {
     Q_OBJECT
 public:
@@ -46,6 +46,8 @@ public:
 
     /// The window lists other data.
     void showData();
+    /// "（T47参数文件 甲/site.t47）", with what else made the result, for its line in the log.
+    QString madeWith() const { return m_kept.madeWith(); }
     /// Once more below a long log, when the conversion is done.
     void nameTakenOver() { m_kept.nameTakenOver(); }
 

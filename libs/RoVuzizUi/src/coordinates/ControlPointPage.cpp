@@ -28,9 +28,11 @@ using namespace JqAlgorithm;
 namespace {
 
 /// Known coordinates tell their plane's meridian: the one that is set, since many cities have their
-/// own, or that of a zone. Those of a site's own frame don't; there one that is set stays.
+/// own, or that of a zone. Those of a site's own frame don't; there one that is set stays, unless
+/// the points lie too far from it to be projected.
 void SuggestMeridian(ParameterPanel& panel, const TextRow& pair)
 {
+    constexpr double FarthestFromMeridian = 6;
     const auto source = ReadPoint(pair, 1, {.heightOptional = true});
     const auto [latitude, longitude, height] = source.point;
     // An empty row is none, and plane coordinates read as degrees too.
@@ -39,12 +41,13 @@ void SuggestMeridian(ParameterPanel& panel, const TextRow& pair)
     const double easting = ReadPoint(pair, 4, panel.notation(ParameterPanel::Target)).point.y;
     double meridian = 0;
     const bool isSet = JqShared::IsValidCentralMeridianText(panel.centralMeridianText()) &&
-                       JqShared::ReadCentralMeridian(panel.centralMeridianText(), meridian);
+                       JqShared::ReadCentralMeridian(panel.centralMeridianText(), meridian) &&
+                       std::abs(longitude - meridian) <= FarthestFromMeridian;
     const auto known = isSet ? MeridianOfKnownEasting(latitude, longitude, easting, meridian)
                              : MeridianOfEasting(latitude, longitude, easting);
-    if (known || !isSet)
-        panel.setCentralMeridianText(JqShared::FormatDmsAngle(
-            known.value_or(NearestThreeDegreeCentralMeridian(longitude)), 'E'));
+    const double ordinary = NearestThreeDegreeCentralMeridian(longitude);
+    if (known || !isSet || meridian == ordinary)
+        panel.setCentralMeridianText(JqShared::FormatDmsAngle(known.value_or(ordinary), 'E'));
 }
 
 T47SourceForm SourceFormOf(CoordinateKind kind, const std::vector<T47ControlPoint>& points)
@@ -162,8 +165,9 @@ bool ControlPointPage::importControlPointPairs()
     const auto pairs = SelectControlPointPairs(
         file.cells, source, panel.notationOf(ParameterPanel::Target, file.cells, 4));
     if (pairs.rows.empty()) {
-        log.appendError(QString("控制点对按“%1”读取无有效行，表格保持不变：请核对源坐标类型和目标坐标类型")
-                            .arg(panel.kindNames()));
+        log.appendError(
+            QString("控制点对按“%1”读取无有效行，表格保持不变：请核对源坐标类型和目标坐标类型")
+                .arg(panel.kindNames()));
         return false;
     }
     if (seven) {
@@ -277,10 +281,10 @@ void ControlPointPage::calculateT47Parameters()
             QString("T47 参数计算失败：%1").arg(ToQString(ExplainT47Failure(result.message))));
     const bool stretches = panel.method() == T47CalculationMethod::FourParameter &&
                            StretchesLengths(result.parameters.forward);
+    panel.jobs().showData(jobData(), ParameterJobs::Fit);
     if (panel.method() != T47CalculationMethod::Standard2000 && !stretches)
         noteFit(collected.points);
-    panel.adoptParameters(result.parameters);
-    panel.jobs().adoptFit(jobData(), targetData());
+    panel.adoptFit(result.parameters, m_file, jobData(), targetData());
     for (std::size_t i = 0; i < result.residuals.size(); ++i) {
         const auto& residual = result.residuals[i];
         m_table->setTexts(
@@ -288,7 +292,7 @@ void ControlPointPage::calculateT47Parameters()
             FormatPoint({residual.dx, residual.dy, residual.dh}, CoordinateKind::Plane));
     }
     m_context.log.appendLog("T47 参数计算已执行：" + ToQString(result.message) +
-                            panel.jobs().planeNote());
+                            panel.jobs().madeWith());
     if (stretches)
         m_context.log.appendError(
             QString("比例因子 K=%1 与 1 相差过大，请核对控制点的点名、坐标列和角度写法")
@@ -334,14 +338,12 @@ std::optional<double> ControlPointPage::settlePlane(const std::vector<T47Control
 void ControlPointPage::noteFit(const std::vector<T47ControlPoint>& points)
 {
     auto& [panel, log] = m_context;
-    const JobData present = jobData();
-    panel.jobs().showData(present, ParameterJobs::Fit);
     if (const auto height = settlePlane(points))
         log.appendError(QString("投影面高是 %1 m，而控制点的目标坐标约在 %2 m 的投影面上，请核对")
                             .arg(std::round(panel.projectionHeight()))
                             .arg(std::round(*height) + 0.0));
     else
-        panel.jobs().noteResult(present, ParameterJobs::Fit);
+        panel.jobs().noteResult(jobData(), ParameterJobs::Fit);
 }
 
 bool ControlPointPage::isFitOutdated() const

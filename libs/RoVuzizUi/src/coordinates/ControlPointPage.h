@@ -15,6 +15,7 @@ public:
 
     PointTable& table() const { return *m_table; }
     bool hasNamedPoint() const;
+    const QString& file() const { return m_file; }
     JobData jobData() const;
     JobData targetData() const;
 

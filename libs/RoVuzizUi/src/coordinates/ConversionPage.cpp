@@ -186,10 +186,10 @@ void ConversionPage::convertBatch(bool inverse)
     if (inverse)
         log.appendLog(
             QString("批量坐标反算已执行，处理 %1 行（%2）").arg(converted).arg(panel.kindNames()) +
-            panel.jobs().planeNote());
+            panel.jobs().madeWith());
     else
         log.appendLog(QString("批量坐标计算已执行，处理 %1 行").arg(converted) +
-                      panel.jobs().planeNote());
+                      panel.jobs().madeWith());
 }
 
 void ConversionPage::noteResult(const TextRows& results)

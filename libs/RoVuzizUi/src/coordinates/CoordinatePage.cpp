@@ -194,15 +194,14 @@ void CoordinatePage::convert(bool inverse)
 {
     if (!mayConvertByFit())
         return;
-    const Way way = m->panel->way();
-    const bool leadsBack = inverse || way == Way::Back;
+    const bool leadsBack = inverse || m->panel->way() == Way::Back;
     if (m->pageTabs->currentWidget() == m->singlePoint)
         m->singlePoint->convertSinglePoint(leadsBack, m->conversion->angleStyle());
     else if (m->mode && !inverse)
         m->mode->convertTable();
     else
         m->conversion->convertBatch(leadsBack);
-    if (!leadsBack && way == Way::Open)
+    if (!inverse && m->panel->way() == Way::Open)
         m->logText->appendWarning(
             "投影坐标是按源坐标系换算的；如果它们是目标坐标系的成果，请点击“坐标反算”");
     updateActionStates();

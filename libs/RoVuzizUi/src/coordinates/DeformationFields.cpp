@@ -63,15 +63,23 @@ void DeformationFields::setProjectionHeight(const QString& text)
 
 void DeformationFields::showData(const JobData& present)
 {
-    m_context.panel.jobs().showData(present, ParameterJobs::Deformation);
+    m_kept.serveData();
     m_kept.showData(present);
+    showPanelsData();
+}
+
+void DeformationFields::showPanelsData()
+{
+    const bool needsPanel = settings().sourceKind == CoordinateKind::Plane ||
+                            !Meridian(ToUtf8StdString(m_centralMeridian->text()));
+    m_context.panel.jobs().showData(needsPanel ? m_kept.data() : JobData(),
+                                    ParameterJobs::Deformation);
 }
 
 void DeformationFields::nameTakenOver()
 {
-    if (settings().sourceKind == CoordinateKind::Plane ||
-        !Meridian(ToUtf8StdString(m_centralMeridian->text())))
-        m_context.panel.jobs().nameTakenOver();
+    showPanelsData();
+    m_context.panel.jobs().nameTakenOver();
     m_kept.nameTakenOver();
 }
 

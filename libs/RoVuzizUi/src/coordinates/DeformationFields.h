@@ -42,6 +42,8 @@ signals:
 
 private:
     void noteChange();
+    /// The panel's values are marked as far as they judge these points.
+    void showPanelsData();
 
     CoordinateContext m_context;
     bool m_onlyPlaneRows;

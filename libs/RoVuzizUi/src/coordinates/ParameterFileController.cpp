@@ -56,7 +56,9 @@ void ParameterFileController::loadDefaultParameters()
     if (!loaded.success)
         return log.appendError(ToQString(loaded.message) + "：" + path);
     panel.adoptParameters(loaded.parameters);
-    panel.jobs().adoptFile(path, JobsOfDefaultParameters());
+    panel.jobs().adoptFile(loaded.origin.empty() ? path : ToQString(loaded.origin),
+                           JobsOfDefaultParameters());
+    m_projectVersion = VersionOfDefaultFile();
     panel.noteProjectParameters();
     noteStored();
     log.appendLog(QString("已读取当前工程默认 T47 参数文件：%1").arg(path));
@@ -71,13 +73,14 @@ void ParameterFileController::importT47Parameters()
         return;
     if (const QFileInfo file(path); file.suffix().toUpper() != "T47" || !file.isFile())
         return log.appendError("未执行 T47 参数导入：参数文件无效：" + path);
-    panel.setParameterFile(path);
     const auto loaded = JqWorkflow::T47ParameterWorkflow::LoadParameterFile(ToUtf8StdString(path));
     log.appendLog(QString("T47 参数导入已执行：%1").arg(path));
     if (!loaded.success) {
         panel.resetParameters(); // half a set must not convert anything
+        panel.setParameterFile(path);
         return log.appendError(ToQString(loaded.message));
     }
+    panel.setParameterFile(path);
     panel.adoptParameters(loaded.parameters);
     panel.jobs().adoptFile(path);
     noteStored();
@@ -88,13 +91,15 @@ void ParameterFileController::importT47Parameters()
 void ParameterFileController::applyParametersToProject()
 {
     const QString path = DefaultT47ParameterFilePath();
-    if (auto saved = saveCurrentParameters(path); !saved.success) {
+    if (auto saved = saveCurrentParameters(path, m_context.panel.jobs().setName());
+        !saved.success) {
         if (m_context.panel.parameters().refusal.empty()) // an administrator may have installed it
             saved.message += "。请用“参数另存为”存到别的文件夹，或请管理员开放该文件夹的写入权限。";
         return reportSaveFailure("应用当前参数到本项目失败：%1", saved.message);
     }
     m_context.panel.setParameterFile(path);
     m_context.panel.noteProjectParameters();
+    m_projectVersion = VersionOfDefaultFile();
     rememberJob();
     noteStored();
     m_context.log.appendLog(QString("已将当前 T47 参数应用到本项目：%1").arg(path));
@@ -102,7 +107,9 @@ void ParameterFileController::applyParametersToProject()
 
 void ParameterFileController::rememberJob() const
 {
-    if (const auto& panel = m_context.panel; panel.showsProjectSet())
+    // Another window may have stored its own since.
+    if (const auto& panel = m_context.panel;
+        panel.showsProjectSet() && m_projectVersion == VersionOfDefaultFile())
         JqShared::OpenLastDirectorySettings().setValue(
             JobKey, QVariantList{VersionOfDefaultFile(), QVariant(panel.jobs().stored())});
 }
@@ -114,9 +121,10 @@ void ParameterFileController::saveParametersAs()
                                           "ConversionParameter.T47"});
     if (path.isEmpty())
         return;
-    if (const auto saved = saveCurrentParameters(path); !saved.success)
+    if (const auto saved = saveCurrentParameters(path, path.section('/', -2)); !saved.success)
         return reportSaveFailure("T47 参数另存失败：%1", saved.message);
     m_context.panel.setParameterFile(path);
+    m_context.panel.jobs().nameSet(path);
     noteStored();
     m_context.log.appendLog(QString("T47 参数已另存为：%1").arg(path));
 }
@@ -134,7 +142,8 @@ const T47ParameterSet& ParameterFileController::currentSet() const
     return !converting || converting.set.model == adopted.model ? adopted : converting.set;
 }
 
-FileWriteResult ParameterFileController::saveCurrentParameters(const QString& path)
+FileWriteResult ParameterFileController::saveCurrentParameters(const QString& path,
+                                                               const QString& origin)
 {
     const auto& panel = m_context.panel;
     const auto& [set, refusal] = panel.parameters();
@@ -145,7 +154,7 @@ FileWriteResult ParameterFileController::saveCurrentParameters(const QString& pa
                                                  ToUtf8StdString(QFileInfo(path).absolutePath()));
     return JqWorkflow::T47ParameterWorkflow::SaveParameterFile(
         {ToUtf8StdString(path), set, panel.centralMeridianText(),
-         JqAlgorithm::FormatParameterSummary(set)});
+         JqAlgorithm::FormatParameterSummary(set), ToUtf8StdString(origin)});
 }
 
 void ParameterFileController::reportSaveFailure(const QString& pattern, const std::string& reason)

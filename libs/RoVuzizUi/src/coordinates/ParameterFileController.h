@@ -28,11 +28,12 @@ public:
 private:
     const JqDomain::T47ParameterSet& currentSet() const;
     void noteStored() { m_stored = currentSet(); }
-    JqDomain::FileWriteResult saveCurrentParameters(const QString& path);
+    JqDomain::FileWriteResult saveCurrentParameters(const QString& path, const QString& origin);
     void reportSaveFailure(const QString& pattern, const std::string& reason);
 
     CoordinateContext m_context;
     JqDomain::T47ParameterSet m_stored;
+    QString m_projectVersion; ///< of the project's file, when this window read or wrote it
 };
 
 } // namespace RoVuzizUi

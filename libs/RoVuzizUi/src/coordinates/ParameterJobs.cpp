@@ -6,7 +6,6 @@
 #include "text/AngleText.h"
 
 #include <QComboBox>
-#include <QFileInfo>
 #include <QLineEdit>
 
 namespace RoVuzizUi {
@@ -15,12 +14,10 @@ using namespace JqDomain;
 using namespace JqAlgorithm;
 
 ParameterJobs::ParameterJobs(const ParameterPanel& panel, const Fields& fields)
-    : m_panel(panel),
-      m_set(m_kept.add(fields.file, "转换参数",
-                       [this] { return m_panel.lastAdopted().set.IsUsable() ? "有" : ""; })),
+    : m_panel(panel), m_set(m_kept.add(fields.file, "转换参数 %1", [this] { return m_setName; })),
       m_meridian(m_kept.add(fields.meridian, "中央子午线 %1")),
       m_height(m_kept.add(fields.height, "投影面高 %1 m")),
-      m_model(m_kept.add(fields.model, "转换模型 %1"))
+      m_heightFit(m_kept.add(fields.heightFit, "高程拟合 %1"))
 {
     connect(&m_kept, &KeptValues::takenOver, this, &ParameterJobs::takenOver);
     connect(&m_kept, &KeptValues::served, this, &ParameterJobs::served);
@@ -35,33 +32,50 @@ JobData ParameterJobs::dataOf(const QString& file, const TextRows& rows, int fir
     for (const TextRow& row : rows)
         if (const auto read = ReadPoint(row, firstColumn, notation))
             points.push_back(read.point);
-    double meridian = 0;
-    if (const auto text = m_panel.centralMeridianText();
-        side == ParameterPanel::Source && JqShared::IsValidCentralMeridianText(text))
-        JqShared::ReadCentralMeridian(text, meridian); // the target's own frame may have none
+    // The target's own frame may have none.
+    const double meridian = side == ParameterPanel::Source ? shownMeridian() : 0;
     return JobData::OfFile(
         file.isEmpty() ? "录入的点" : file,
         PlaceOfPoints(points, notation.kind, meridian, m_panel.projectionHeight()));
 }
 
+double ParameterJobs::shownMeridian() const
+{
+    double meridian = 0;
+    if (const auto text = m_panel.centralMeridianText(); JqShared::IsValidCentralMeridianText(text))
+        JqShared::ReadCentralMeridian(text, meridian);
+    return meridian;
+}
+
+/// That of the zone in which they lie, as far as they are latitudes and tell it.
+bool ParameterJobs::haveOrdinaryMeridian(const JobData& present) const
+{
+    if (!present.isKnown() || !present.places[0].degrees || present.places[0].metres)
+        return false;
+    const auto& degrees = *present.places[0].degrees;
+    return shownMeridian() == NearestThreeDegreeCentralMeridian((degrees.minX + degrees.maxX) / 2);
+}
+
 void ParameterJobs::showData(const JobData& present, Purpose purpose)
 {
+    if (m_purpose == Deformation)
+        m_kept.serveData();
     m_purpose = purpose;
     m_kept.showData(present);
+    if (haveOrdinaryMeridian(present))
+        confirmMeridian();
     refresh();
 }
 
 void ParameterJobs::noteResult(const JobData& present, Purpose purpose, const JobData& results)
 {
-    m_purpose = purpose;
-    m_kept.correctData(present);
-    refresh();
+    showData(present, purpose);
     m_kept.noteResult();
     if (!usedValues().contains(m_set) || m_set->isTakenOver(present))
         return;
-    // The plane came with the set, unless that was fitted despite another job's.
-    for (KeptValue* value : {m_meridian, m_height})
-        if (!value->hasServed() || !value->isTakenOver(present))
+    // The fields came with the set, unless that was fitted despite another job's.
+    for (KeptValue* value : valuesOfSet())
+        if (!value->isTakenOver(present))
             value->serve(present);
     m_set->serve(results);
     emit served();
@@ -71,36 +85,38 @@ void ParameterJobs::noteResult(const JobData& present, Purpose purpose, const Jo
 /// own.
 bool ParameterJobs::takesShownPlane() const
 {
-    const bool isPlain = m_panel.method() == T47CalculationMethod::Standard2000;
-    return m_purpose != Conversion ||
-           ((isPlain || !HasCentralMeridian(m_panel.lastAdopted().set)) &&
+    return m_purpose == Fit ||
+           ((isPlain() || !HasCentralMeridian(m_panel.lastAdopted().set)) &&
             NeedsProjection(m_panel.parameters().set, m_panel.kind(ParameterPanel::Source),
                             m_panel.kind(ParameterPanel::Target)));
 }
 
 QList<KeptValue*> ParameterJobs::usedValues() const
 {
-    const auto& set = m_panel.lastAdopted().set;
-    const bool isPlain = m_panel.method() == T47CalculationMethod::Standard2000;
-    const bool hasOwnSet = set.IsUsable() && set.model != ConversionModel::Cgcs2000 &&
-                           !m_set->isFree() && !m_set->isTakenOver(m_kept.data());
+    const auto& places = m_kept.data().places;
+    if (m_purpose == Deformation) // latitudes lie on no plane yet
+        return places.empty() || places[0].metres ? QList{m_meridian, m_height} : QList{m_meridian};
     QList<KeptValue*> used;
-    if (m_purpose == Conversion && !isPlain)
+    if (m_purpose == Conversion && !isPlain())
         used << m_set;
-    // Who projects for one client after the other keeps the model for all. It is in doubt only for
-    // data that have a set of their own.
-    if (m_purpose == Conversion && isPlain && hasOwnSet)
-        used << m_model;
     if (takesShownPlane())
         used << m_meridian << m_height;
+    if (m_purpose == Fit && m_panel.method() == T47CalculationMethod::FourParameter)
+        used << m_heightFit;
     return used;
 }
 
-QString ParameterJobs::planeNote() const
+bool ParameterJobs::isPlain() const
 {
-    return takesShownPlane()
-               ? QString("（%1，%2）").arg(m_meridian->description(), m_height->description())
-               : "";
+    return m_panel.method() == T47CalculationMethod::Standard2000;
+}
+
+QString ParameterJobs::madeWith() const
+{
+    const QString values = m_kept.madeWith();
+    if (m_purpose != Conversion || !isPlain())
+        return values;
+    return "（标准2000" + (values.isEmpty() ? "）" : "，" + values.sliced(1));
 }
 
 void ParameterJobs::refresh()
@@ -108,39 +124,37 @@ void ParameterJobs::refresh()
     m_kept.setUsed(usedValues());
 }
 
-void ParameterJobs::adoptFit(const JobData& source, const JobData& target)
+void ParameterJobs::nameSet(const QString& file)
 {
-    m_kept.renew(m_set);
-    if (!source.isKnown())
-        return;
-    m_set->haveServed(source);
-    m_set->serve(target);
+    m_setName = file.section('/', -2);
+    refresh();
 }
 
-void ParameterJobs::adoptFile(const QString& path)
+void ParameterJobs::adoptFit(const QString& file, const JobData& source, const JobData& target)
 {
-    m_kept.renew(m_set);
-    for (KeptValue* value : {m_meridian, m_height, m_model})
-        value->belongTo({.name = QFileInfo(path).fileName()});
+    nameSet(file.isEmpty() ? "录入的控制点" : file);
+    m_set->belongTo({});
+    for (const JobData& side : {source, target}) {
+        JobData ground = side;
+        for (auto& place : ground.places)
+            place = place.Widened();
+        m_set->serve(ground);
+    }
 }
 
-void ParameterJobs::adoptFile(const QString& path, const QVariantList& jobs)
+void ParameterJobs::adoptFile(const QString& file, const QVariantList& jobs)
 {
-    adoptFile(path);
-    if (jobs.size() != 3)
-        return;
-    m_set->haveServed(JobData::Restored(jobs[0]));
-    for (const auto& [value, job] : {std::pair{m_meridian, jobs[1]}, {m_height, jobs[2]}})
-        if (const JobData served = JobData::Restored(job); served.isKnown())
-            value->haveServed(served);
+    nameSet(file);
+    for (qsizetype i = 0; KeptValue * value : valuesOfSet())
+        value->belongTo(JobData::Restored(jobs.value(i++)));
 }
 
 QVariantList ParameterJobs::stored() const
 {
-    const auto served = [](const KeptValue* value) {
-        return value->hasServed() ? value->job().stored() : QVariant(); // else it's still anybody's
-    };
-    return {served(m_set), served(m_meridian), served(m_height)};
+    QVariantList jobs;
+    for (const KeptValue* value : valuesOfSet())
+        jobs << value->job().stored();
+    return jobs;
 }
 
 } // namespace RoVuzizUi

@@ -6,8 +6,8 @@
 
 namespace RoVuzizUi {
 
-/// Whose the panel's set, plane and model are, see docs/kept-values.md. The window's pages report
-/// here which points came, and for which they made a result.
+/// What the panel's set was made from, and whose it and the fields are, see docs/kept-values.md.
+/// The window's pages report here which points came, and for which they made a result.
 class ParameterJobs : public QObject {
     Q_OBJECT
 public:
@@ -15,7 +15,7 @@ public:
         QLineEdit* file;
         QLineEdit* meridian;
         QLineEdit* height;
-        QComboBox* model;
+        QComboBox* heightFit;
     };
     ParameterJobs(const ParameterPanel& panel, const Fields& fields);
 
@@ -31,9 +31,9 @@ public:
     void noteResult(const JobData& present, Purpose purpose, const JobData& results = {});
     /// For the deformation of lengths, which follows every change.
     void nameTakenOver() { m_kept.nameTakenOver(); }
-    /// "（中央子午线 117:00:00.00000E，投影面高 0 m）" when the last result took them from the
-    /// fields.
-    QString planeNote() const;
+    /// "（转换参数 甲/控制点.csv）" or "（标准2000，中央子午线 117:00:00.00000E，投影面高 0 m）":
+    /// what made the last result.
+    QString madeWith() const;
 
     /// The shown data say themselves that this is theirs.
     void confirmMeridian() { m_meridian->serve(m_kept.data()); }
@@ -43,12 +43,16 @@ public:
 
     /// It shows another conversion.
     void refresh();
-    /// The set is new: calculated from these data, which lie here on one side and there on the
+    /// The set is new: calculated from a file's points, which lie here on one side and there on the
     /// other, or read from a file.
-    void adoptFit(const JobData& source, const JobData& target);
-    void adoptFile(const QString& path);
-    /// The same for one that served before, as `stored` told then.
-    void adoptFile(const QString& path, const QVariantList& jobs);
+    void adoptFit(const QString& file, const JobData& source, const JobData& target);
+    /// `jobs` as `stored` told them when it served before.
+    void adoptFile(const QString& file, const QVariantList& jobs = {});
+    /// There is none any more.
+    void dropSet() { nameSet({}); }
+    /// Its file's or its control points' name, with the folder.
+    const QString& setName() const { return m_setName; }
+    void nameSet(const QString& file);
     QVariantList stored() const;
 
 signals:
@@ -58,12 +62,20 @@ signals:
     void served();
 
 private:
+    /// 0 when there is none.
+    double shownMeridian() const;
+    bool haveOrdinaryMeridian(const JobData& present) const;
+    /// Only a projection, whatever set there is.
+    bool isPlain() const;
     bool takesShownPlane() const;
     QList<KeptValue*> usedValues() const;
+    /// All that a set brings along, itself first.
+    QList<KeptValue*> valuesOfSet() const { return {m_set, m_meridian, m_height, m_heightFit}; }
 
     const ParameterPanel& m_panel;
+    QString m_setName;
     KeptValues m_kept;
-    KeptValue *m_set, *m_meridian, *m_height, *m_model;
+    KeptValue *m_set, *m_meridian, *m_height, *m_heightFit;
     Purpose m_purpose = Conversion; ///< of the shown data
 };
 

@@ -76,8 +76,7 @@ QStringList CoordinateCaptions(CoordinateKind kind)
 
 QList<int> LengthColumns(CoordinateKind kind, int first)
 {
-    return kind == CoordinateKind::Geodetic ? QList{first + 2}
-                                            : QList{first, first + 1, first + 2};
+    return kind == CoordinateKind::Geodetic ? QList{first + 2} : QList{first, first + 1, first + 2};
 }
 
 struct ParameterPanel::Impl {
@@ -131,11 +130,11 @@ ParameterPanel::ParameterPanel(QWidget* parent) : QWidget(parent), m(std::make_u
     m->parameterFileEdit->setReadOnly(true);
     m->parameterFileEdit->setFocusPolicy(Qt::NoFocus);
     m->modelCombo->addItems({"四参", "七参", "标准2000"});
-    m->jobs = std::make_unique<ParameterJobs>(
-        *this, ParameterJobs::Fields{m->parameterFileEdit, m->centralMeridianEdit,
-                                     m->projectionHeightEdit, m->modelCombo});
     m->heightFitCombo->addItems({"固定差", "平面拟合", "二次曲面拟合", "TGO拟合"});
     m->heightFitCombo->setCurrentIndex(HeightFittingType::Plane);
+    m->jobs = std::make_unique<ParameterJobs>(
+        *this, ParameterJobs::Fields{m->parameterFileEdit, m->centralMeridianEdit,
+                                     m->projectionHeightEdit, m->heightFitCombo});
     m->parameterResultText->setReadOnly(true);
     m->parameterResultText->setMinimumHeight(30);
 
@@ -228,9 +227,19 @@ void ParameterPanel::adoptParameters(const T47ParameterSet& set)
     showResultText(m->summary());
 }
 
+void ParameterPanel::adoptFit(const T47ParameterSet& set, const QString& file,
+                              const JobData& source, const JobData& target)
+{
+    adoptParameters(set);
+    m->jobs->adoptFit(file, source, target);
+    setParameterFile(m->jobs->setName() + "（计算所得，尚未保存）");
+}
+
 void ParameterPanel::resetParameters()
 {
     m->known = {};
+    m->jobs->dropSet();
+    setParameterFile({});
     emit parametersChanged();
     refresh();
     showResultText(m->summary());
@@ -320,7 +329,7 @@ QStringList ParameterPanel::resultCaptions(bool inverse) const
 
 Way ParameterPanel::way() const
 {
-    return WayOfKinds(m->answer.set, kind(Source), kind(Target));
+    return m->answer ? WayOfKinds(m->answer.set, kind(Source), kind(Target)) : Way::Forward;
 }
 
 QString ParameterPanel::kindNames() const

@@ -3,6 +3,7 @@
 #include "coordinates/MeridianSide.h"
 #include "coordinates/ParameterChoice.h"
 #include "coordinates/PointTableRecords.h"
+#include "forms/JobData.h"
 
 #include <QWidget>
 
@@ -56,6 +57,10 @@ public:
     /// Makes a set the current one and shows it, with its meridian if it has one. Whoever does it
     /// tells `jobs` whose it is.
     void adoptParameters(const JqDomain::T47ParameterSet& set);
+    /// The same for one that was calculated from a file's points, which lie here on one side and
+    /// there on the other.
+    void adoptFit(const JqDomain::T47ParameterSet& set, const QString& file, const JobData& source,
+                  const JobData& target);
     /// Back to having no set; the fields stay.
     void resetParameters();
     /// Shows another text in place of the summary.

@@ -109,7 +109,7 @@ void SinglePointPage::convertSinglePoint(bool inverse, AngleStyle style)
         jobs.dataOf({}, {typed}, 0), ParameterJobs::Conversion,
         jobs.dataOf({}, {TextRow(texts.begin(), texts.end())}, 0, ParameterPanel::Target));
     log.appendLog((inverse ? "单点坐标反算已执行：" : "单点坐标计算已执行：") + panel.kindNames() +
-                  panel.jobs().planeNote());
+                  panel.jobs().madeWith());
 }
 
 } // namespace RoVuzizUi

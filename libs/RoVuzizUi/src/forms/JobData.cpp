@@ -2,8 +2,6 @@
 
 #include <QFileInfo>
 
-#include <ranges>
-
 namespace RoVuzizUi {
 
 using JqAlgorithm::DataPlace;
@@ -34,11 +32,6 @@ JobData JobData::OfFile(const QString& path, const DataPlace& place)
     return data;
 }
 
-bool JobData::isOfJob(const JobData& job) const
-{
-    return GoOnFrom(places, job.places);
-}
-
 void JobData::add(const JobData& other)
 {
     if (name.isEmpty())
@@ -49,10 +42,8 @@ void JobData::add(const JobData& other)
 
 QVariant JobData::stored() const
 {
-    constexpr std::size_t MostPlaces = 200; // of a value that serves for years: the newest
     QVariantList boxes;
-    for (const auto& [degrees, metres] :
-         places | std::views::drop(std::max(places.size(), MostPlaces) - MostPlaces))
+    for (const auto& [degrees, metres] : places)
         boxes << Stored(degrees) << Stored(metres);
     return QVariantList{name, QVariant(boxes)};
 }

@@ -14,7 +14,8 @@ struct JobData {
     static JobData OfFile(const QString& path, const JqAlgorithm::DataPlace& place);
 
     bool isKnown() const { return !places.empty(); }
-    bool isOfJob(const JobData& job) const;
+    /// Than the job's, as far as the ground tells.
+    bool isElsewhere(const JobData& job) const { return LieElsewhere(places, job.places); }
     void add(const JobData& other);
 
     /// For the settings.

@@ -25,34 +25,16 @@ QString KeptValue::text() const
     return isNumber ? QString::number(number, 'g', 12) : text;
 }
 
-void KeptValue::belongTo(const JobData& present)
+void KeptValue::belongTo(const JobData& job)
 {
-    m_job = present;
-    m_hasServed = false;
+    m_job = job;
     showFor(m_shown);
-}
-
-void KeptValue::haveServed(const JobData& job)
-{
-    belongTo({});
-    serve(job);
 }
 
 void KeptValue::serve(const JobData& present)
 {
-    if (!m_hasServed && !present.isOfJob(m_job))
-        m_job = {};
     m_job.add(present);
-    m_hasServed = true;
     showFor(m_shown);
-}
-
-void KeptValue::noteResult(const JobData& present)
-{
-    if (!isTakenOver(present))
-        serve(present);
-    else if (!m_hasServed)
-        m_job.places.clear(); // perhaps it was meant for these
 }
 
 bool KeptValue::takeChange()
@@ -61,19 +43,14 @@ bool KeptValue::takeChange()
     return std::exchange(m_known, now) != now;
 }
 
-bool KeptValue::isFree() const
-{
-    return m_job.name.isEmpty() && !m_job.isKnown();
-}
-
 bool KeptValue::isTakenOver(const JobData& present) const
 {
-    return !isFree() && present.isKnown() && text() != m_default && !present.isOfJob(m_job);
+    return text() != m_default && present.isElsewhere(m_job);
 }
 
 QString KeptValue::description() const
 {
-    return m_title.contains("%1") ? m_title.arg(text().section('/', -1)) : m_title;
+    return m_title.contains("%1") ? m_title.arg(text().section('/', -2)) : m_title;
 }
 
 void KeptValue::showFor(const JobData& present)
@@ -81,9 +58,10 @@ void KeptValue::showFor(const JobData& present)
     m_shown = present;
     const bool isTaken = isTakenOver(present);
     if (isTaken)
-        setToolTip((m_job.name.isEmpty() ? "沿用自此前的任务" : "沿用自" + m_job.name) +
-                   "，点一下即用于现在的数据");
+        setToolTip("沿用自" + m_job.name + "，点一下即用于现在的数据");
     setVisible(isTaken);
+    if (auto* edit = qobject_cast<QLineEdit*>(parentWidget())) // the end of a path says most
+        edit->setTextMargins(0, 0, isTaken ? sizeHint().width() + 4 : 0, 0);
 }
 
 void KeptValue::accept()

@@ -19,22 +19,15 @@ public:
     /// which is nobody's.
     KeptValue(QWidget* field, const QString& title, Text text);
 
-    /// To these data and no others; without any, to whichever come next.
-    void belongTo(const JobData& present);
-    /// The same for data that it has served already.
-    void haveServed(const JobData& job);
-    /// Also to these. Data that only waited lose a value that goes to others first.
+    /// All data that it has served; without any it's for whichever come next.
+    void belongTo(const JobData& job);
+    /// Also to these.
     void serve(const JobData& present);
-    /// A result was made with it for these data, theirs or not.
-    void noteResult(const JobData& present);
-    /// Not only waited for a result.
-    bool hasServed() const { return m_hasServed; }
     /// Whether the value is another than at the last call.
     bool takeChange();
-    bool isFree() const;
     bool isTakenOver(const JobData& present) const;
     const JobData& job() const { return m_job; }
-    /// "投影面高 1900 m"
+    /// "投影面高 1900 m"; of a path the file with its folder, which often says more.
     QString description() const;
 
     void showFor(const JobData& present);
@@ -56,8 +49,7 @@ private:
     Text m_text;
     QString m_default;
     QString m_known; ///< at the last call of `takeChange`
-    JobData m_job;   ///< all data that it served, or is meant for
-    bool m_hasServed = false;
+    JobData m_job;
     JobData m_shown;
 };
 

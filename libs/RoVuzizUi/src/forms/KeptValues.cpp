@@ -16,7 +16,6 @@ KeptValue* KeptValues::add(QWidget* field, const QString& title, KeptValue::Text
 {
     auto* value = new KeptValue(field, title, std::move(text));
     connect(value, &KeptValue::accepted, this, &KeptValues::served);
-    m_all << value;
     m_used << value;
     return value;
 }
@@ -26,13 +25,14 @@ KeptValue* KeptValues::add(QLineEdit* field, const QString& title)
     auto* value = add(field, title, [field] { return field->text(); });
     connect(field, &QLineEdit::textChanged, this, [this, value] { onFieldChanged(value); });
     connect(field, &QLineEdit::textEdited, this,
-            [this, value] { renew(value); }); // as the same, too
+            [this, value] { describeData(value); }); // as the same, too
     return value;
 }
 
 KeptValue* KeptValues::add(PathField* field, const QString& title)
 {
-    auto* value = add(field->edit(), title);
+    auto* value = add(field->edit(), title, [field] { return field->path(); });
+    connect(field, &PathField::pathChanged, this, [this, value] { renew(value); });
     connect(field, &PathField::pathChosen, this, [this, value] { renew(value); });
     return value;
 }
@@ -41,19 +41,14 @@ KeptValue* KeptValues::add(QComboBox* field, const QString& title)
 {
     auto* value = add(field, title, [field] { return field->currentText(); });
     connect(field, &QComboBox::currentIndexChanged, this, [this, value] { onFieldChanged(value); });
-    connect(field, &QComboBox::activated, this, [this, value] { renew(value); });
+    connect(field, &QComboBox::activated, this, [this, value] { describeData(value); });
     return value;
 }
 
 void KeptValues::onFieldChanged(KeptValue* value)
 {
     if (value->takeChange())
-        renew(value);
-}
-
-void KeptValues::renew(KeptValue* value)
-{
-    value->belongTo(m_isWaiting ? m_data : JobData());
+        describeData(value);
 }
 
 void KeptValues::setUsed(const QList<KeptValue*>& values)
@@ -66,10 +61,7 @@ void KeptValues::setUsed(const QList<KeptValue*>& values)
 
 void KeptValues::showData(const JobData& data, bool isWaiting)
 {
-    m_isWaiting = isWaiting && data.isKnown();
-    for (KeptValue* value : m_all)
-        if (m_isWaiting && value->isFree())
-            value->belongTo(data);
+    m_isWaiting = isWaiting;
     correctData(data);
 }
 
@@ -77,6 +69,14 @@ void KeptValues::correctData(const JobData& data)
 {
     m_data = data;
     refresh();
+}
+
+QString KeptValues::madeWith() const
+{
+    QStringList names;
+    for (const KeptValue* value : m_used)
+        names << value->description();
+    return names.isEmpty() ? "" : "（" + names.join("，") + "）";
 }
 
 void KeptValues::refresh()
@@ -88,7 +88,9 @@ void KeptValues::refresh()
 void KeptValues::nameTakenOver()
 {
     QString named, origin;
-    const auto nameOrigin = [&] { named += origin.isEmpty() ? "" : "（" + origin + "）"; };
+    const auto nameOrigin = [&] { // unless the value itself does
+        named += origin.isEmpty() || named.endsWith(origin) ? "" : "（" + origin + "）";
+    };
     for (const KeptValue* value : m_used) {
         if (!value->isTakenOver(m_data))
             continue;
@@ -108,11 +110,16 @@ void KeptValues::nameTakenOver()
 void KeptValues::noteResult()
 {
     nameTakenOver();
-    for (KeptValue* value : m_used)
-        value->noteResult(m_data);
-    m_isWaiting = false;
-    refresh();
+    serveData();
     emit served();
+}
+
+void KeptValues::serveData()
+{
+    for (KeptValue* value : m_used)
+        if (!value->isTakenOver(m_data))
+            value->serve(m_data);
+    m_isWaiting = false;
 }
 
 } // namespace RoVuzizUi

@@ -19,15 +19,17 @@ class KeptValues : public QObject {
 public:
     using QObject::QObject;
 
-    /// A change of the field, by whomever, is a value for the data that wait, or else for the next.
+    /// A change of the field, by whomever, describes the data that wait for their result, or else
+    /// the next.
     KeptValue* add(QLineEdit* field, const QString& title);
-    KeptValue* add(PathField* field, const QString& title);
     KeptValue* add(QComboBox* field, const QString& title);
+    /// Another file is for whatever comes next.
+    KeptValue* add(PathField* field, const QString& title);
     /// For any other field; the window calls `renew`.
     KeptValue* add(QWidget* field, const QString& title, KeptValue::Text text);
 
-    /// The value is new even if the field shows the same.
-    void renew(KeptValue* value);
+    /// The value is new even if the field shows the same, and for whatever comes next.
+    void renew(KeptValue* value) { value->belongTo({}); }
 
     /// Which of them the next result is made with; before the first call, all.
     void setUsed(const QList<KeptValue*>& values);
@@ -37,11 +39,15 @@ public:
     /// The same data, of which the window now knows better where they lie.
     void correctData(const JobData& data);
     const JobData& data() const { return m_data; }
+    /// "（投影面高 1900 m，…）": what the next result is made with, for its line in the log.
+    QString madeWith() const;
 
     /// A result is made for the shown data.
     void noteResult();
-    /// For one that follows every change, while the data go on waiting.
+    /// Its parts, for one that follows every change of the fields: what it takes over, and when the
+    /// next data come, that these had theirs.
     void nameTakenOver();
+    void serveData();
 
 signals:
     /// What the result takes over, as a sentence for the log.
@@ -51,9 +57,9 @@ signals:
 
 private:
     void onFieldChanged(KeptValue* value);
+    void describeData(KeptValue* value) { value->belongTo(m_isWaiting ? m_data : JobData()); }
     void refresh();
 
-    QList<KeptValue*> m_all;
     QList<KeptValue*> m_used;
     JobData m_data;
     bool m_isWaiting = false; ///< the data are, for their result

@@ -35,10 +35,13 @@ void PathField::setPath(const QString& path)
 void PathField::restore(const QString& key)
 {
     setPath(JqShared::LastFilePath(key));
-    connect(this, &PathField::pathChanged, this, [key](const QString& changed) {
-        changed.isEmpty() ? JqShared::ForgetLastFilePath(key)
-                          : JqShared::RememberLastFilePath(changed, key);
-    });
+    connect(this, &PathField::pathChanged, this, [this, key] { remember(key); });
+}
+
+void PathField::remember(const QString& key) const
+{
+    path().isEmpty() ? JqShared::ForgetLastFilePath(key)
+                     : JqShared::RememberLastFilePath(path(), key);
 }
 
 void PathField::propose(const QString& path)

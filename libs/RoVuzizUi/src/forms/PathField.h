@@ -23,6 +23,7 @@ public:
     void setPath(const QString& path);
     /// Shows what stood here last time, and keeps every change for the next.
     void restore(const QString& key);
+    void remember(const QString& key) const;
     /// Shows a path that follows other fields, unless the user has set another.
     void propose(const QString& path);
     void setChooser(Chooser chooser) { m_chooser = std::move(chooser); }

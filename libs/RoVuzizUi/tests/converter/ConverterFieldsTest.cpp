@@ -82,9 +82,9 @@ protected:
         fields = new T47Fields(
             {.key = "Test.T47File"}, [this] { return inputs; }, window.get());
         fields->setExtentReader([](const QString& path) {
-            const double east = path.endsWith("甲.tif")   ? 410000
-                                : path.endsWith("乙.tif") ? 420000
-                                                          : 430000;
+            const double east = path.endsWith("甲.tif")   ? 400000
+                                : path.endsWith("乙.tif") ? 500000
+                                                          : 600000;
             return JqDomain::MapExtent{east, east + 100, 3400000, 3400100};
         });
         auto* form = new QFormLayout;
@@ -158,7 +158,9 @@ TEST_F(T47FieldsTest, ATypedMeridianServesItsJobAndNoOther)
         list({"乙.tif"});
         EXPECT_TRUE(marksMeridian());
         chooseSet("114:00:00.00000E", {}, "乙.t47");
-        EXPECT_EQ(fields->source().centralMeridian, 114) << "the last client's";
+        EXPECT_EQ(fields->source().centralMeridian, 120) << "perhaps typed for these, too";
+        EXPECT_TRUE(marksMeridian());
+        source().setText("114:00:00.00000E");
         EXPECT_FALSE(marksMeridian());
         (void)fields->readParameters();
 
@@ -169,11 +171,8 @@ TEST_F(T47FieldsTest, ATypedMeridianServesItsJobAndNoOther)
         list({"丙.tif"});
         EXPECT_EQ(fields->source().centralMeridian, 111);
         EXPECT_FALSE(marksMeridian());
-        (void)fields->readParameters();
-
-        list({"甲.tif"});
-        chooseSet("000:00:00.00000E", {}, "无子午线.t47");
-        EXPECT_EQ(fields->source().centralMeridian, 0);
+        EXPECT_EQ(fields->madeWith(), "（T47参数文件 " + QFileInfo(folder.path()).fileName() +
+                                          "/丙.t47，原始坐标中央子午线 111:00:00.00000E）");
     }
 }
 

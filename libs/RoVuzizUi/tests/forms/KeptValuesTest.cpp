@@ -42,7 +42,7 @@ protected:
 
 } // namespace
 
-TEST_F(KeptValuesTest, AValueBelongsToTheDataThatWaitedForItElseToTheNext)
+TEST_F(KeptValuesTest, AValueIsForTheDataThatWaitOrTheNextAndThenForTheGroundAroundThem)
 {
     values.showData(first);
     type("500");
@@ -50,17 +50,19 @@ TEST_F(KeptValuesTest, AValueBelongsToTheDataThatWaitedForItElseToTheNext)
     EXPECT_FALSE(height->isHidden());
     EXPECT_EQ(result(), "沿用上次的投影面高 500 m（甲），不适用请更正");
     EXPECT_NE(result(), "") << "each time";
-    values.showData(first);
-    EXPECT_NE(result(), "") << "it went to others";
 
     type("800"); // these have theirs
     values.showData(third);
-    EXPECT_TRUE(height->isHidden());
+    EXPECT_EQ(result(), "");
+    values.showData(site("丙二", 111.1)); // another point of the same network
+    EXPECT_EQ(result(), "");
+    EXPECT_EQ(values.madeWith(), "（投影面高 800 m）");
     values.showData(first);
-    EXPECT_EQ(result(), "沿用上次的投影面高 800 m（丙），不适用请更正")
-        << "though it was never used";
+    EXPECT_EQ(result(), "沿用上次的投影面高 800 m（丙），不适用请更正");
     type("0");
     EXPECT_EQ(result(), "") << "the default";
+    values.showData(third);
+    EXPECT_EQ(result(), "") << "is nobody's";
 }
 
 TEST_F(KeptValuesTest, TheUserMakesAValueTheirsByTheMarkByEnterOrByTypingItAgain)
