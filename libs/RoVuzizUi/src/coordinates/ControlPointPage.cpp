@@ -282,9 +282,10 @@ void ControlPointPage::calculateT47Parameters()
     const bool stretches = panel.method() == T47CalculationMethod::FourParameter &&
                            StretchesLengths(result.parameters.forward);
     panel.jobs().showData(jobData(), ParameterJobs::Fit);
-    if (panel.method() != T47CalculationMethod::Standard2000 && !stretches)
+    const bool isPlain = panel.method() == T47CalculationMethod::Standard2000;
+    if (!isPlain && !stretches)
         noteFit(collected.points);
-    panel.adoptFit(result.parameters, m_file, jobData(), targetData());
+    panel.adoptFit(result.parameters, isPlain ? "标准2000" : m_file, jobData(), targetData());
     for (std::size_t i = 0; i < result.residuals.size(); ++i) {
         const auto& residual = result.residuals[i];
         m_table->setTexts(

@@ -1,6 +1,7 @@
 #include "forms/KeptValue.h"
 
 #include <QComboBox>
+#include <QDir>
 #include <QKeyEvent>
 #include <QLineEdit>
 
@@ -50,7 +51,8 @@ bool KeptValue::isTakenOver(const JobData& present) const
 
 QString KeptValue::description() const
 {
-    return m_title.contains("%1") ? m_title.arg(text().section('/', -2)) : m_title;
+    const QString path = QDir::fromNativeSeparators(text());
+    return m_title.contains("%1") ? m_title.arg(path.section('/', -2)) : m_title;
 }
 
 void KeptValue::showFor(const JobData& present)

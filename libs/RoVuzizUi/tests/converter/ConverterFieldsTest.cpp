@@ -176,6 +176,21 @@ TEST_F(T47FieldsTest, ATypedMeridianServesItsJobAndNoOther)
     }
 }
 
+TEST_F(T47FieldsTest, TheLastOfTwoWindowsIsKeptAsAWhole)
+{
+    source().setText("120:00:00.00000E");
+    chooseSet("117:00:00.00000E", {}, "甲.t47");
+    const auto other = std::move(window);
+    T47Fields* others = fields;
+    open();
+    chooseSet("114:00:00.00000E", {}, "乙.t47");
+    (void)fields->readParameters();
+    (void)others->readParameters();
+    open();
+    EXPECT_TRUE(editor<QLineEdit>(*window, "T47参数文件：")->text().endsWith("甲.t47"));
+    EXPECT_EQ(fields->source().centralMeridian, 120);
+}
+
 TEST_F(T47FieldsTest, ACorrectedFileStopsOnceWhenItsMeridianIsAnother)
 {
     const auto correct = [&](QByteArray from, QByteArray to) {
