@@ -1,5 +1,6 @@
 #include "job/SurveyFixture.h"
 
+#include <QComboBox>
 #include <QLineEdit>
 
 using namespace DuVazuVa;

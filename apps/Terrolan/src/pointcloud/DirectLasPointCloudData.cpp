@@ -4,6 +4,8 @@
 #include "pointcloud/EvenOrder.h"
 #include "view/FirstDraws.h"
 
+#include <QString>
+
 #include <osgUtil/CullVisitor>
 
 #include <array>

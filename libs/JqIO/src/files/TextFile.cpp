@@ -1,5 +1,6 @@
 #include "files/TextFile.h"
 
+#include <QFile>
 #include <QStringDecoder>
 #include <QStringEncoder>
 

@@ -8,6 +8,7 @@
 #include "gnss/import/ImportedBaselines.h"
 #include "text/NumberText.h"
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 

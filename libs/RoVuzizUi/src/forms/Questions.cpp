@@ -1,5 +1,7 @@
 #include "forms/Questions.h"
 
+#include <QAbstractButton>
+
 namespace RoVuzizUi {
 
 std::optional<bool> AskYesOrNo(QWidget* owner, const QString& title, const QString& question,
