@@ -106,7 +106,8 @@ private:
     {
         begin();
         chooseModel("四参");
-        selectEntry(*window, "高程拟合:", "平面拟合");
+        if (oneIn(3)) // and so he goes on
+            selectEntry(*window, "高程拟合:", any(std::array{"固定差", "平面拟合", "TGO拟合"}));
         const double turn = 1e-4 * double(pick(3));
         const auto local = [&](const UCoordinatePoint& point) {
             const auto p = onPlane(point);

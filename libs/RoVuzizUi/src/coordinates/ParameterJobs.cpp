@@ -75,7 +75,7 @@ void ParameterJobs::noteResult(const JobData& present, Purpose purpose, const Jo
         return;
     // The fields came with the set, unless that was fitted despite another job's.
     for (KeptValue* value : valuesOfSet())
-        if (!value->isTakenOver(present))
+        if (!value->isTakenOver(present) && (m_bringsHeightFit || value != m_heightFit))
             value->serve(present);
     m_set->serve(results);
     emit served();
@@ -133,6 +133,8 @@ void ParameterJobs::nameSet(const QString& file)
 void ParameterJobs::adoptFit(const QString& file, const JobData& source, const JobData& target)
 {
     nameSet(file.isEmpty() ? "录入的控制点" : file);
+    m_bringsHeightFit = false;
+    m_heightFit->belongTo({});
     m_set->belongTo({});
     for (const JobData& side : {source, target}) {
         JobData ground = side;
@@ -147,6 +149,7 @@ void ParameterJobs::adoptFile(const QString& file, const QVariantList& jobs)
     nameSet(file);
     for (qsizetype i = 0; KeptValue * value : valuesOfSet())
         value->belongTo(JobData::Restored(jobs.value(i++)));
+    m_bringsHeightFit = jobs.isEmpty() || m_heightFit->job().isKnown();
 }
 
 QVariantList ParameterJobs::stored() const

@@ -76,6 +76,7 @@ private:
     QString m_setName;
     KeptValues m_kept;
     KeptValue *m_set, *m_meridian, *m_height, *m_heightFit;
+    bool m_bringsHeightFit = false; ///< the set came with it; else it's how the user works
     Purpose m_purpose = Conversion; ///< of the shown data
 };
 
