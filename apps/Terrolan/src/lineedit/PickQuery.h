@@ -14,6 +14,7 @@ class ViewArea;
 struct PickQuery {
     JqDomain::CoordinatePoint point;
     double tolerance = 0;
+    bool isOnSurface = false; ///< of the projected view, which gave the point its height
 };
 
 /// Ten pixels in map units, but at least 0.5.

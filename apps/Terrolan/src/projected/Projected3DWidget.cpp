@@ -295,7 +295,7 @@ osg::Matrixd Projected3DWidget::viewProjectionMatrix() const
 
 // Picks
 
-std::optional<osg::Vec3d> Projected3DWidget::pickSurfacePoint(QPointF position) const
+std::optional<PickedPoint> Projected3DWidget::pickSurfacePoint(QPointF position) const
 {
     if (isShutDown())
         return {};

@@ -68,7 +68,7 @@ public:
 
     /// The nearest point of a surface or model. Else the point on the level of the camera's centre,
     /// with the height of a point cloud that is close by. Nothing above the horizon.
-    std::optional<osg::Vec3d> pickSurfacePoint(QPointF position) const;
+    std::optional<PickedPoint> pickSurfacePoint(QPointF position) const;
     /// How high the ground is at a place: the highest of surface models, oblique models and clouds
     /// that are shown there. Whatever the camera sees, and quick enough for thousands of places.
     /// With `Ground::Loaded`, what is hidden counts as well.

@@ -14,6 +14,7 @@ constexpr double NearDepth = 1;
 constexpr double FarDepth = 1e8;
 constexpr double AboveAllGround = 1e6;
 constexpr int MostSteps = 20;
+constexpr double CloseToCloud = 0.1;
 
 } // namespace
 
@@ -56,20 +57,23 @@ std::optional<osg::Vec3d> ProjectedPicking::firstHit(const ViewRay& ray) const
     return ground;
 }
 
-std::optional<osg::Vec3d> ProjectedPicking::onCenterLevel(QPointF position, bool snapToClouds) const
+std::optional<PickedPoint> ProjectedPicking::onCenterLevel(QPointF position,
+                                                           bool snapToClouds) const
 {
     const ViewRay ray = rayThrough(position);
     auto point = ray.atHeight(m_manipulator.center().z());
+    if (!point)
+        return {};
     if (!snapToClouds || !m_clouds.isVisible())
-        return point;
+        return PickedPoint{*point};
     // At a slant the ray meets the cloud elsewhere than on that level. Each step comes closer; on
     // a slope that is steeper than the ray, smaller ones do.
     const double radius = std::max(0.02 * m_manipulator.distance(), 0.5);
     double share = 1, gap = HUGE_VAL;
-    for (int step = 0; point && gap > 0.01 && step < MostSteps; ++step) {
+    for (int step = 0; gap > 0.01 && step < MostSteps; ++step) {
         const auto height = m_clouds.pointCloudHeightNear(point->x(), point->y(), radius);
         if (!height)
-            break;
+            return PickedPoint{*point};
         if (std::abs(*height - point->z()) > gap)
             share /= 2;
         gap = std::abs(*height - point->z());
@@ -78,19 +82,20 @@ std::optional<osg::Vec3d> ProjectedPicking::onCenterLevel(QPointF position, bool
             break;
         point = next;
     }
-    return point;
+    return PickedPoint{*point, gap < CloseToCloud};
 }
 
-std::optional<osg::Vec3d> ProjectedPicking::pick(QPointF position, bool dragging) const
+std::optional<PickedPoint> ProjectedPicking::pick(QPointF position, bool dragging) const
 {
     if (const auto hit = firstHit(rayThrough(position)))
-        return hit;
+        return PickedPoint{*hit, true};
     return onCenterLevel(position, !dragging || m_clouds.isIndexed());
 }
 
 double ProjectedPicking::pivotHeightAt(QPointF position) const
 {
-    return onCenterLevel(position, true).value_or(m_manipulator.center()).z();
+    const auto point = onCenterLevel(position, true);
+    return point ? point->z() : m_manipulator.center().z();
 }
 
 std::optional<double> ProjectedPicking::groundHeight(double east, double north, Ground ground) const

@@ -22,7 +22,7 @@ public:
     std::vector<ViewRay> raysOverView() const;
 
     /// While `dragging`, a point cloud that would first need a new index is left out.
-    std::optional<osg::Vec3d> pick(QPointF position, bool dragging) const;
+    std::optional<PickedPoint> pick(QPointF position, bool dragging) const;
     std::optional<double> groundHeight(double east, double north, Ground ground) const;
     /// Of the point cloud under that position, else of the camera's centre.
     double pivotHeightAt(QPointF position) const;
@@ -33,7 +33,7 @@ public:
 private:
     ViewRay rayThrough(QPointF position) const;
     std::optional<osg::Vec3d> firstHit(const ViewRay& ray) const;
-    std::optional<osg::Vec3d> onCenterLevel(QPointF position, bool snapToClouds) const;
+    std::optional<PickedPoint> onCenterLevel(QPointF position, bool snapToClouds) const;
 
     const Projected3DManipulator& m_manipulator;
     QSizeF m_size;

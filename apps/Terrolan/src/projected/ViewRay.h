@@ -14,6 +14,12 @@ inline constexpr osg::Node::NodeMask ShownButNotGround = ~GroundBit;
 /// Which ground a question is about.
 enum class Ground { Shown, Loaded };
 
+/// What a click means.
+struct PickedPoint : osg::Vec3d {
+    /// Else the line of sight met nothing, and the point is as high as the view's centre.
+    bool isOnSurface = false;
+};
+
 /// A line of sight in map coordinates.
 struct ViewRay {
     osg::Vec3d origin;

@@ -1,6 +1,7 @@
 #include "vector/DrawingController.h"
 
 #include "forms/Choosers.h"
+#include "forms/Questions.h"
 #include "layers/LayerPaths.h"
 #include "layers/LayerTreeWidget.h"
 #include "shell/WorkbenchContext.h"
@@ -69,7 +70,7 @@ bool DrawingController::handleEditingPress(const ViewEvent& event)
     const auto ground = pickGroundOrComplain(event);
     if (!ground)
         return false;
-    const auto [point, tolerance] = *ground;
+    const auto& [point, tolerance, _] = *ground;
     const ShownLines shown = shownLines(event.view);
     const LineEditSession session = buildConstraintSession(event.view, shown);
     if (event.button == Qt::LeftButton)
@@ -109,12 +110,11 @@ LineEditSession DrawingController::buildConstraintSession(ViewKind view, const S
     session.contextMenu.deleteVertex = [edit](int vertex) { edit.applyVertexDeletion(vertex); };
     session.contextMenu.insertVertex = [=, this](int segment, const CoordinatePoint& foot) {
         auto& points = line->points;
-        // The planar view knows no heights.
-        const CoordinatePoint place =
-            view == ViewKind::Planar ? OnSegment(points[segment], points[segment + 1], foot) : foot;
-        edit.applyVertexInsertion(segment, [&](int vertex) {
-            points.insert(points.begin() + vertex, withSharedHeight(place, line->id.kind, view));
-        });
+        CoordinatePoint place = OnSegment(points[segment], points[segment + 1], foot);
+        if (view == ViewKind::Projected || line->id.kind == LayerKind::SharedLine)
+            place = overGround(place, false);
+        edit.applyVertexInsertion(
+            segment, [&](int vertex) { points.insert(points.begin() + vertex, place); });
     };
     return session;
 }
@@ -124,7 +124,6 @@ void DrawingController::dragVertex(const ViewEvent& event)
     ConstraintLineItem& line = *findVectorFeature(m_selection.line);
     m_overlays.hideSnapMarker();
     auto point = pickCloudPoint(event);
-    bool isSnapped = point.has_value();
     if (!point) {
         auto ground = pickGround(event);
         if (!ground)
@@ -134,15 +133,14 @@ void DrawingController::dragVertex(const ViewEvent& event)
         const ShownLines shown = shownLines(event.view);
         const auto snapped = SnapToLineVertex(shown.polylines, ground->point, ground->tolerance,
                                               {{shown.indexOf(line.id), m_selection.vertex}});
-        point = withSharedHeight(snapped.value_or(ground->point), line.id.kind, event.view);
-        isSnapped = snapped.has_value();
-        if (isSnapped)
+        point = settle(snapped.value_or(ground->point),
+                       snapped ? snapped->z != 0 : ground->isOnSurface, line.id.kind, event.view);
+        if (snapped)
             m_overlays.showSnapMarker(event.view, *point);
     }
     MoveVertex(line.points, m_selection.vertex, *point);
     updateOverlays();
-    m_context.messages.showStatus("已移动节点" +
-                                  remarkOnHeight(*point, line.id.kind, event.view, isSnapped));
+    m_context.messages.showStatus("已移动节点" + remarkOnHeight(*point));
 }
 
 void DrawingController::endDrag()
@@ -195,6 +193,18 @@ bool DrawingController::zoomToConstraintLine(const LayerId& id, const QString& l
     return true;
 }
 
+/// Asks when some of them have no true height.
+bool DrawingController::maySave(const LineSet& lines) const
+{
+    qsizetype groundless = 0;
+    for (const auto& line : lines)
+        groundless += countGroundless(line);
+    return groundless == 0 ||
+           RoVuzizUi::Confirm(
+               &m_context.window, "保存约束线 DXF",
+               QString("有 %1 个节点没有点到地表，高程只是暂记的值。仍然保存吗？").arg(groundless));
+}
+
 void DrawingController::saveConstraintLinesDxf()
 {
     LineSet lines;
@@ -210,6 +220,8 @@ void DrawingController::saveConstraintLinesDxf()
         QMessageBox::information(owner, "保存 DXF", "当前没有可保存的约束线。");
         return;
     }
+    if (!maySave(lines))
+        return;
 
     const QString path = RoVuzizUi::ChooseSaveFile(
         owner, {"保存约束线 DXF", "DXF 文件 (*.dxf)", {}, "constraint_lines.dxf"});

@@ -35,7 +35,8 @@ std::optional<PickQuery> PickOnSurface(const Projected3DWidget& view, QPointF po
     if (!ground)
         return std::nullopt;
     return PickQuery{{ground->x(), ground->y(), ground->z()},
-                     PickTolerance(view.viewCenterAndScale().unitsPerPixel)};
+                     PickTolerance(view.viewCenterAndScale().unitsPerPixel),
+                     ground->isOnSurface};
 }
 
 // A line that is being drawn has no number yet.
@@ -240,9 +241,11 @@ void DrawingController::finishDrawing(bool closePolygon)
 
     m_context.layers.addLayer(line.id, "矢量 " + line.id.source);
     updateOverlays();
+    const auto groundless = countGroundless(line.points);
     m_context.messages.report(
         QString(closePolygon ? "已闭合多边形，共 %1 个点" : "已完成线，共 %1 个点")
-            .arg(line.points.size()));
+            .arg(line.points.size()) +
+        (groundless ? QString("，其中 %1 个没有点到地表").arg(groundless) : QString()));
 }
 
 bool DrawingController::isSaved(const ConstraintLineItem& line) const
@@ -323,19 +326,19 @@ bool DrawingController::addPoint(const ViewEvent& event)
 
     m_overlays.hideSnapMarker();
     auto point = pickCloudPoint(event);
-    bool isSnapped = point.has_value();
     if (!point) {
         const auto ground = pickGroundOrComplain(event);
         if (!ground)
             return event.view == ViewKind::Projected;
         point = ground->point;
+        bool hasHeight = ground->isOnSurface;
         const LineSet others = shownLines(event.view).polylines;
         if (const auto near = FindNearestLineVertex(others, *point, ground->tolerance)) {
             point = others[near->line][near->vertex];
-            isSnapped = true;
+            hasHeight = point->z != 0;
             m_overlays.showSnapMarker(event.view, *point);
         }
-        point = withSharedHeight(*point, line.id.kind, event.view);
+        point = settle(*point, hasHeight, line.id.kind, event.view);
     }
     if (line.points.empty() || line.points.back() != *point) // a double click is one point
         line.points.push_back(*point);
@@ -343,22 +346,28 @@ bool DrawingController::addPoint(const ViewEvent& event)
         shareDrawing();
     m_drawing->cursor.reset();
     updateOverlays();
-    m_context.messages.showStatus(
-        QString("已添加点：%1").arg(line.points.size()) +
-        remarkOnHeight(line.points.back(), line.id.kind, event.view, isSnapped));
+    m_context.messages.showStatus(QString("已添加点：%1").arg(line.points.size()) +
+                                  remarkOnHeight(line.points.back()));
     return true;
 }
 
-/// Empty where the point lies on the ground, or has the height of what it was snapped to.
-QString DrawingController::remarkOnHeight(const CoordinatePoint& point, LayerKind kind,
-                                          ViewKind view, bool isSnapped) const
+bool DrawingController::isGroundless(const CoordinatePoint& vertex) const
 {
-    if (kind == LayerKind::SharedLine && point.z == 0)
-        return "（此处没有地表，高程记为 0）";
-    if (view == ViewKind::Projected && !isSnapped &&
-        !m_context.views.view<Projected3DWidget>().groundHeight(point.x, point.y))
-        return QString("（此处没有地表，高程 %1 m 取自视图中心）").arg(point.z, 0, 'f', 2);
-    return {};
+    return std::ranges::find(m_groundless, vertex) != m_groundless.end();
+}
+
+qsizetype DrawingController::countGroundless(const JqAlgorithm::Polyline& line) const
+{
+    const bool isClosed = line.size() > 1 && line.front() == line.back();
+    return std::count_if(line.begin() + isClosed, line.end(),
+                         std::bind_front(&DrawingController::isGroundless, this));
+}
+
+QString DrawingController::remarkOnHeight(const CoordinatePoint& vertex) const
+{
+    return isGroundless(vertex)
+               ? QString("（没有点到地表，高程暂记为 %1 m）").arg(vertex.z, 0, 'f', 2)
+               : QString();
 }
 
 /// A line that goes on in the other map view shows in both from there on, and lies on the ground.
@@ -368,11 +377,11 @@ void DrawingController::shareDrawing()
     takeSharedHeights(m_drawing->line);
 }
 
-void DrawingController::takeSharedHeights(ConstraintLineItem& line) const
+void DrawingController::takeSharedHeights(ConstraintLineItem& line)
 {
     for (CoordinatePoint& point : line.points)
         if (point.z == 0) // from the planar view, and neither snapped nor on any ground so far
-            point = withSharedHeight(point, line.id.kind, ViewKind::Planar);
+            point = settle(point, false, line.id.kind, ViewKind::Planar);
 }
 
 std::optional<PickQuery> DrawingController::pickGround(const ViewEvent& event) const
@@ -399,14 +408,25 @@ std::optional<CoordinatePoint> DrawingController::pickCloudPoint(const ViewEvent
     return m_context.input.queryPointCloudFocusDetail(event.view, event.position);
 }
 
-/// The planar view knows no heights, so a shared line takes them from the other side.
-CoordinatePoint DrawingController::withSharedHeight(CoordinatePoint point, LayerKind kind,
-                                                    ViewKind view) const
+/// A vertex as it goes into a line. The planar view knows no heights, so a shared line takes them
+/// from the other side.
+CoordinatePoint DrawingController::settle(const CoordinatePoint& point, bool hasHeight,
+                                          LayerKind kind, ViewKind view)
 {
-    if (kind == LayerKind::SharedLine && view == ViewKind::Planar)
-        point.z = m_context.views.view<Projected3DWidget>()
-                      .groundHeight(point.x, point.y)
-                      .value_or(point.z);
+    if (view == ViewKind::Planar && kind == LayerKind::SharedLine)
+        return overGround(point, hasHeight);
+    if (view == ViewKind::Projected && !hasHeight)
+        m_groundless.push_back(point);
+    return point;
+}
+
+CoordinatePoint DrawingController::overGround(CoordinatePoint point, bool hasHeight)
+{
+    if (const auto height =
+            m_context.views.view<Projected3DWidget>().groundHeight(point.x, point.y))
+        point.z = *height;
+    else if (!hasHeight)
+        m_groundless.push_back(point);
     return point;
 }
 

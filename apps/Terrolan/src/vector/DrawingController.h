@@ -82,15 +82,17 @@ private:
     bool handleDrawingEvent(const ViewEvent& event);
     bool addPoint(const ViewEvent& event);
     void shareDrawing();
-    void takeSharedHeights(ConstraintLineItem& line) const;
+    void takeSharedHeights(ConstraintLineItem& line);
 
     std::optional<PickQuery> pickGround(const ViewEvent& event) const;
     std::optional<PickQuery> pickGroundOrComplain(const ViewEvent& event) const;
     std::optional<JqDomain::CoordinatePoint> pickCloudPoint(const ViewEvent& event);
-    JqDomain::CoordinatePoint withSharedHeight(JqDomain::CoordinatePoint point, LayerKind kind,
-                                               ViewKind view) const;
-    QString remarkOnHeight(const JqDomain::CoordinatePoint& point, LayerKind kind, ViewKind view,
-                           bool isSnapped) const;
+    JqDomain::CoordinatePoint settle(const JqDomain::CoordinatePoint& point, bool hasHeight,
+                                     LayerKind kind, ViewKind view);
+    JqDomain::CoordinatePoint overGround(JqDomain::CoordinatePoint point, bool hasHeight);
+    bool isGroundless(const JqDomain::CoordinatePoint& vertex) const;
+    qsizetype countGroundless(const JqAlgorithm::Polyline& line) const;
+    QString remarkOnHeight(const JqDomain::CoordinatePoint& vertex) const;
 
     ConstraintLineItem* findVectorFeature(const LayerId& id);
     ShownLines shownLines(ViewKind view) const;
@@ -106,6 +108,7 @@ private:
     void endDrag();
     void selectVectorConstraintLine(const LayerId& id);
     void clearSelection();
+    bool maySave(const LineSet& lines) const;
     bool zoomToConstraintLine(const LayerId& id, const QString& label);
     void saveConstraintLinesDxf();
 
@@ -113,8 +116,9 @@ private:
     GlobeController& m_globe;
     VectorOverlays& m_overlays;
     std::vector<ConstraintLineItem> m_lines;
-    LineSet m_saved;                 // as they stand in the last DXF file
-    std::vector<LayerId> m_savedIds; // while any line is left
+    LineSet m_saved;                                     // as they stand in the last DXF file
+    std::vector<LayerId> m_savedIds;                     // while any line is left
+    std::vector<JqDomain::CoordinatePoint> m_groundless; // as they were placed, beside all ground
     std::optional<Drawing> m_drawing;
     QAction m_giveUp, m_takeBack;
     Selection m_selection;

@@ -10,7 +10,6 @@ namespace Terrolan {
 osg::ref_ptr<osg::Node> ReadOsgbModel(const std::string& path, const std::string& databasePath)
 {
     const osg::ref_ptr options = new osgDB::Options("LightmapTextures");
-    options->setBuildKdTreesHint(osgDB::Options::BUILD_KDTREES);
     if (!databasePath.empty())
         options->setDatabasePath(databasePath);
     osg::ref_ptr model = osgDB::readRefNodeFile(path, options);

@@ -8,6 +8,8 @@
 #include <QDir>
 #include <QFile>
 
+#include <osgDB/Registry>
+
 #include <malloc.h>
 
 namespace Terrolan {
@@ -32,6 +34,9 @@ void PrepareWorkbenchProcess()
     QStringList path = {home, plugins, qEnvironmentVariable("PATH")};
     path.removeAll(QString()); // an empty entry would stand for the working folder
     qputenv("PATH", QFile::encodeName(path.join(QDir::listSeparator())));
+
+    // Search trees for oblique models. The pager reads their finer tiles with its own options.
+    osgDB::Registry::instance()->setBuildKdTreesHint(osgDB::Options::BUILD_KDTREES);
 
     JqShared::Log::Initialize(JqShared::SystemDirectoryPath() + "/app.log");
 }

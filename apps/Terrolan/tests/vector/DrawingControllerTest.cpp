@@ -317,7 +317,7 @@ TEST_F(Drawing, ALineThatGoesOnInTheOtherViewShowsInBothWithHeights)
     clickAt(55, 15);
     EXPECT_EQ(status(), "已添加点：3");
     clickAt(105, 15);
-    EXPECT_THAT(status().toStdString(), HasSubstr("没有地表"));
+    EXPECT_THAT(status().toStdString(), HasSubstr("没有点到地表"));
     run(Command::FinishLine);
     EXPECT_THAT(lines()[0].points, ElementsAre(IsAt(20, 15, 106), IsAt(east, south, 100),
                                                IsAt(55, 15, 109), IsAt(105, 15, 0)));
@@ -341,18 +341,19 @@ TEST_F(Drawing, ALineThatGoesOnInTheOtherViewShowsInBothWithHeights)
     click(ViewKind::Projected, middle);
     EXPECT_EQ(status(), "已添加点：1");
     click(ViewKind::Projected, {2, 2});
-    EXPECT_THAT(status().toStdString(), HasSubstr("没有地表"));
+    EXPECT_THAT(status().toStdString(), HasSubstr("没有点到地表"));
     run(Command::FinishLine);
     mouse(ViewKind::Projected, QEvent::MouseButtonPress, middle, Qt::LeftButton);
     mouse(ViewKind::Projected, QEvent::MouseMove, middle + QPointF(20, 0), Qt::LeftButton);
     EXPECT_EQ(status(), "已移动节点");
     mouse(ViewKind::Projected, QEvent::MouseMove, {2, 50}, Qt::LeftButton);
-    EXPECT_THAT(status().toStdString(), HasSubstr("没有地表"));
+    EXPECT_THAT(status().toStdString(), HasSubstr("没有点到地表"));
     mouse(ViewKind::Projected, QEvent::MouseButtonRelease, {2, 50}, Qt::LeftButton);
 
     run(Command::DrawLine);
     click(ViewKind::Projected, {4, 51});
-    EXPECT_EQ(status(), "已添加点：1") << "with the height of the vertex that it snapped to";
+    EXPECT_THAT(status().toStdString(), HasSubstr("没有点到地表"))
+        << "nor has the vertex that it snapped to";
 }
 
 TEST_F(Drawing, ASmallPolygonOnTheGlobeIsClosedAndStaysThere)
