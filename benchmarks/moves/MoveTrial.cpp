@@ -12,7 +12,8 @@
 //     Benchmark.moves [sessions a case] [case, such as "still"] [threads] [first session]
 //                     [base.o rover.o navigation.n]
 //
-// With three RINEX 2 files of a real pair its hour is cut up; otherwise the sky is simulated.
+// "low-cost" runs all cases with receivers of one frequency. With three RINEX 2 files of a real
+// pair its hour is cut up; otherwise the sky is simulated.
 
 namespace {
 
@@ -111,8 +112,11 @@ int main(int argc, char** argv)
         hour.emplace(argv[5], argv[6], argv[7]);
     std::puts("| case | cm | right | off | float | suspected: right | off | float |\n"
               "| --- | --- | --- | --- | --- | --- | --- | --- |");
-    for (const Case& trial : Cases) {
-        if (std::strstr(trial.name, name) && !(hour && (trial.isDisturbed || trial.hidden > 0)))
+    const bool isLowCost = std::strcmp(name, "low-cost") == 0;
+    for (Case trial : Cases) {
+        trial.isLowCost = isLowCost;
+        if ((isLowCost || std::strstr(trial.name, name)) &&
+            !(hour && (trial.isDisturbed || trial.hidden > 0)))
             Report(trial, SolveSessions(first, sessions, threads, [&](int session) {
                        return Solve(MovedSession(trial, session, hour ? &*hour : nullptr));
                    }));

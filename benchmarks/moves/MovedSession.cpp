@@ -111,12 +111,18 @@ void MovedSession::Simulate(const Case& trial)
                    .systems = systems,
                    .wave = trial.isDisturbed ? WaveAbove(baseMark, number) : IonosphereWave{}});
     mark = baseMark.Neighbour({length * std::cos(bearing), length * std::sin(bearing), 10});
-    const Receiver atBase{.mark = baseMark, .seed = 2 * unsigned(number) + 1, .interval = interval};
+    Receiver atBase{.mark = baseMark, .seed = 2 * unsigned(number) + 1, .interval = interval};
     Receiver atRover{.mark = mark,
                      .seed = atBase.seed + 1,
                      .interval = interval,
                      .reflections = OneOf(std::array{0.0, Wall / 2, Wall}, number, 13),
                      .path = PathOf(trial, number, moment)};
+    if (trial.isLowCost) {
+        for (Receiver* receiver : {&atBase, &atRover}) {
+            receiver->signalMask = FirstFrequencies;
+            receiver->codeNoise = 1.5;
+        }
+    }
     if (trial.hidden > 0)
         StandUnderTrees(atRover, trial.hidden, sky.scenario().duration, number);
 

@@ -21,6 +21,7 @@ struct Case {
     double longestPause = 3;       // minutes; two in five restarts take no time
     bool isDisturbed = false;      // by a wave in the ionosphere
     double hidden = 0;             // under trees: the share of the time that each satellite is
+    bool isLowCost = false;        // receivers with one frequency and noisy ranges
 };
 
 /// What two receivers observed while the rover did what a case says.

@@ -72,6 +72,13 @@ PhasesAtRest RestReader::Read(const SDObsData& epoch) const
     return phases;
 }
 
+PhasesAtRest SeenFrom(PhasesAtRest phases, const XYZPosition& place)
+{
+    for (PhaseAtRest& phase : phases)
+        phase.phase -= phase.partials.Dot(place);
+    return phases;
+}
+
 PhaseChanges::PhaseChanges(const PhasesAtRest& before, const PhasesAtRest& now)
 {
     std::array<std::vector<Change>, 2 * ReferenceSlotCount> carriers;
@@ -124,6 +131,15 @@ double PhaseChanges::Unrest() const
     return std::sqrt(std::max(calmer, ExplainedByMotion()));
 }
 
+double PhaseChanges::Misfit(double noise) const
+{
+    double sum = 0;
+    for (const Change& change : m_changes)
+        sum += std::log1p(Square(BesideWholeCycles(change.phase, change.wavelength) / noise) *
+                          change.weight);
+    return sum;
+}
+
 double PhaseChanges::ExplainedByMotion() const
 {
     const XYZPosition way = Adjust([](const Change& change) {
@@ -144,7 +160,7 @@ XYZPosition PhaseChanges::WayByRanges() const
     return Adjust([](const Change& change) { return change.range; });
 }
 
-XYZPosition PhaseChanges::Way(const XYZPosition& expected) const
+std::vector<XYZPosition> PhaseChanges::Ways(const XYZPosition& expected) const
 {
     const std::size_t count = m_changes.size();
     dMatrix cycles(count, 1), Q(count, count);
@@ -159,10 +175,13 @@ XYZPosition PhaseChanges::Way(const XYZPosition& expected) const
     }
     const auto whole = LambdaSolve(cycles, Q);
     if (!whole)
-        return expected;
-    return Adjust([&, i = std::size_t(0)](const Change& change) mutable {
-        return change.phase - change.wavelength * whole->best(i++, 0);
-    });
+        return {};
+    const auto wayWith = [&](const dMatrix& integers) {
+        return Adjust([&, i = std::size_t(0)](const Change& change) mutable {
+            return change.phase - change.wavelength * integers(i++, 0);
+        });
+    };
+    return {wayWith(whole->best), wayWith(whole->second)};
 }
 
 XYZPosition PhaseChanges::Adjust(std::function<double(const Change&)> metresOf) const

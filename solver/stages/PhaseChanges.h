@@ -37,6 +37,9 @@ private:
     std::array<Observable, 2> m_observables;
 };
 
+/// The phases as they would be if they had been read for a place some metres away.
+PhasesAtRest SeenFrom(PhasesAtRest phases, const XYZPosition& place);
+
 class PhaseChanges {
 public:
     PhaseChanges(const PhasesAtRest& before, const PhasesAtRest& now);
@@ -49,12 +52,16 @@ public:
     /// far as a motion explains it: receivers may slip by half a cycle, but of a change in height
     /// perhaps one low satellite tells.
     double Unrest() const;
+    /// How unlikely they all are at rest, as a logarithm. Where errors are the rule rather than
+    /// noise, one phase that is far off says little more than one that is somewhat off.
+    double Misfit(double noise) const;
 
     /// How far the rover went against the base, to some metres. Zero when the satellites leave that
     /// open.
     XYZPosition WayByRanges() const;
-    /// To the centimetre, when a way is expected that is good to a metre.
-    XYZPosition Way(const XYZPosition& expected) const;
+    /// The two likeliest ways to the centimetre, when one is expected that is good to a metre.
+    /// Nothing when no integers are found.
+    std::vector<XYZPosition> Ways(const XYZPosition& expected) const;
 
 private:
     /// Against the satellite with which the others of its carrier agree best.

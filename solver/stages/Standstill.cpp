@@ -1,6 +1,5 @@
 #include "foundation/GNSSTime.h"
-#include "stages/PhaseChanges.h"
-#include "stages/Tuning.h"
+#include "stages/Motion.h"
 
 #include <map>
 
@@ -13,7 +12,8 @@ struct Step {
     double seconds = 0;
     double unrest = 0;
     bool isMove = false;
-    XYZPosition place{}; // at its end, seen from where the session began
+    bool isWayKnown = true; // and with it the place, if those before are
+    XYZPosition place{};    // at its end, seen from where the session began
 };
 
 class StandstillCheck {
@@ -27,12 +27,17 @@ public:
             return {};
         m_shortest = std::ranges::min(m_steps, {}, &Step::seconds).seconds;
         FollowRover();
+        const bool isChecked = IsMostlyChecked();
         // Where the first epoch saw it is a place too.
         m_steps.insert(m_steps.begin(), {.from = m_steps[0].from, .to = m_steps[0].from});
-        return Judge();
+        Standstill_t standstill = Judge();
+        standstill.isKnown = isChecked || standstill.hasMoved;
+        return standstill;
     }
 
 private:
+    using Steps = std::span<const Step>;
+
     /// As if the rover had always been where the solution has it.
     void TakeSteps()
     {
@@ -52,6 +57,15 @@ private:
             before = std::move(now);
             from = to;
         }
+    }
+
+    /// At times there may be too few satellites.
+    bool IsMostlyChecked() const
+    {
+        const SDObsDataList& epochs = m_data.epochs;
+        const double session =
+            Epoch::DiffSeconds(epochs[epochs.count() - 1].epoch, epochs[0].epoch);
+        return SecondsOf(m_steps) >= (1 - tuning::HarmlessAbsence) * session;
     }
 
     /// The air and reflections change the more, the longer a step takes: it is compared with others
@@ -90,19 +104,40 @@ private:
             if (step.unrest > limit) {
                 if (places.empty())
                     places = PlacesByRanges();
-                const PhaseChanges changes = ChangesAt(places[i], step.from, step.to);
-                if (changes.Unrest() > limit) {
-                    XYZPosition way = places[i + 1] - places[i];
-                    if (way.Length() < tuning::FarthestKnock)
-                        way = changes.Way(way);
+                if (ChangesAt(places[i], step.from, step.to).Unrest() > limit) {
+                    const Motion motion = MotionAt(i, places);
                     // In the wind an antenna sways by centimetres, but stays on its mark.
-                    step.isMove = way.Length() > tuning::SamePlace;
+                    step.isMove = motion.way.Length() > tuning::SamePlace;
+                    step.isWayKnown = !step.isMove || motion.isKnown;
                     if (step.isMove)
-                        place = place + way;
+                        place = place + motion.way;
                 }
             }
             step.place = place;
         }
+    }
+
+    Motion MotionAt(std::size_t step, const std::vector<XYZPosition>& places)
+    {
+        std::vector<EpochPairs> views{PairsAround(step, {})};
+        if (places[step] != XYZPosition())
+            views.push_back(PairsAround(step, places[step]));
+        const XYZPosition byRanges = places[step + 1] - places[step];
+        const Motion motion = FindMotion(views, UsualUnrest(m_steps[step].seconds), byRanges);
+        const bool isFar = std::min(motion.way.Length(), byRanges.Length()) > tuning::FarthestKnock;
+        return isFar ? Motion{byRanges, true} : motion;
+    }
+
+    EpochPairs PairsAround(std::size_t step, const XYZPosition& place) const
+    {
+        const RestReader reader(m_data, m_data.roverPosition + place);
+        EpochPairs pairs;
+        const std::size_t count =
+            std::min({tuning::PairsAroundMoment, step + 1, m_steps.size() - step});
+        for (std::size_t i = 0; i < count; ++i)
+            pairs.push_back({reader.Read(m_data.epochs[m_steps[step - i].from]),
+                             reader.Read(m_data.epochs[m_steps[step + i].to])});
+        return pairs;
     }
 
     PhaseChanges ChangesAt(const XYZPosition& place, int from, int to) const
@@ -141,8 +176,6 @@ private:
         return places;
     }
 
-    using Steps = std::span<const Step>;
-
     static double SecondsOf(Steps steps)
     {
         double seconds = 0;
@@ -166,18 +199,22 @@ private:
         return {std::ranges::find(steps, false, &Step::isMove), steps.end()};
     }
 
-    /// Without the time before a receiver was set up: it stood shortly and farther away than a
-    /// knock moves it, and was carried.
+    /// Without the time before a receiver was set up: that was short, and spent farther away than a
+    /// knock moves it.
     Steps SinceSetUp() const
     {
         const double shortly = tuning::ShortStay * SecondsOf(m_steps);
         for (Steps steps = m_steps;;) {
-            const std::size_t stood = StepsInPlace(steps);
-            const Steps later = FromFirstRest(steps.subspan(stood));
-            if (later.empty() || SecondsOf(steps.first(stood)) > shortly ||
-                Distance(later.front(), steps.front()) < tuning::FarthestKnock)
+            const auto isLater = [&, seconds = 0.](const Step& step) mutable {
+                return (seconds += step.seconds) > shortly;
+            };
+            const Steps later = FromFirstRest({std::ranges::find_if(steps, isLater), steps.end()});
+            if (later.empty() || Distance(later.front(), steps.front()) < tuning::FarthestKnock)
                 return steps;
-            steps = later;
+            const auto hasArrived = [&](const Step& step) {
+                return Distance(step, later.front()) < tuning::SamePlace;
+            };
+            steps = {std::ranges::find_if(steps, hasArrived), steps.end()};
         }
     }
 
@@ -191,11 +228,11 @@ private:
             farthest = std::max(farthest, distance);
         }
         if (away <= tuning::HarmlessAbsence * SecondsOf(steps))
-            return {.isKnown = 1};
+            return {};
         const Steps moving = steps.subspan(StepsInPlace(steps)), later = FromFirstRest(moving);
-        return {.isKnown = 1,
-                .hasMoved = 1,
-                .distance = farthest,
+        const bool isMeasured = std::ranges::all_of(steps.subspan(1), &Step::isWayKnown);
+        return {.hasMoved = 1,
+                .distance = isMeasured ? farthest : 0,
                 .lastAtRest = TimeOf(moving.front().from),
                 .nextAtRest = TimeOf(later.empty() ? moving.back().to : later.front().from)};
     }

@@ -178,9 +178,19 @@ inline constexpr double ShortestStep = 14.5; // seconds between the epochs that 
 /// With fewer there is no telling which unrest is usual.
 inline constexpr int FewestSteps = 10;
 /// Of an epoch, and of a step, whose double differences are fewer. Less fits any motion.
-inline constexpr int FewestPhases = 9, FewestChanges = 7;
-/// In multiples of the session's usual unrest. At rest no step reaches it; 5 cm mostly do.
+inline constexpr int FewestPhases = 6, FewestChanges = 5;
+/// In multiples of the session's usual unrest: from there on a step may be a move. Lower, and a
+/// disturbed ionosphere is taken for one.
 inline constexpr double MoveUnrest = 3.5;
+/// The pairs of epochs around it, each a step wider than the one before. Few disturbances last
+/// through the half of them.
+inline constexpr std::size_t PairsAroundMoment = 5;
+/// By how much a move must explain them better than rest, as a logarithm: it has three coordinates
+/// and a choice of integers to fit them. Of single-frequency receivers at rest none reached it, of
+/// those that moved nearly all.
+inline constexpr double MoveEvidence = 20;
+/// By how much one way must explain them better than others to be named: 19 of 20 are then right.
+inline constexpr double WayEvidence = 15;
 inline constexpr int ComparedSteps = 100;    // to learn what is usual over a longer time
 inline constexpr double LeastUnrest = 0.001; // of perfect phases
 /// Between two places that count as one: 5 cm, less the noise of their distance.

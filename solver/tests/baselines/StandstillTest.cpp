@@ -57,6 +57,14 @@ void CountCyclesAnew(Receiver& receiver, double after)
             receiver.slips.push_back({prn, 1u << bit, after, 1000.0 * prn + 77 * bit});
 }
 
+void TrackOnlyFirstFrequencies(Session& session)
+{
+    for (Receiver* receiver : {&session.base, &session.rover}) {
+        receiver->signalMask = FirstFrequencies;
+        receiver->codeNoise = 1.5;
+    }
+}
+
 TEST(Standstill, AReceiverThatMovedIsFoundOut)
 {
     const struct {
@@ -86,6 +94,20 @@ TEST(Standstill, AReceiverThatMovedIsFoundOut)
          1, 900, 1050},
         {"taken to the next mark", [](Session& s) { s.rover.path = Moves(615, 150, false); }, 150,
          600, 780},
+        {"knocked, with one frequency",
+         [](Session& s) {
+             TrackOnlyFirstFrequencies(s);
+             s.rover.path = Moves(915, 0.33);
+         },
+         0.33, 900, 930},
+        {"knocked, with one frequency of six satellites: many ways are possible",
+         [](Session& s) {
+             TrackOnlyFirstFrequencies(s);
+             s.scenario.systems = Gps;
+             s.base.maskDegrees = s.rover.maskDegrees = 25;
+             s.rover.path = Moves(915, 0.2);
+         },
+         0, 900, 930},
     };
     for (const auto& [name, change, distance, lastAtRest, nextAtRest] : cases) {
         SCOPED_TRACE(name);
@@ -136,6 +158,16 @@ TEST(Standstill, OneThatStoodStillIsNotSuspected)
                  return NorthEastUp{sway * std::sin(elapsed / 3.1), sway * std::sin(elapsed / 4.7)};
              };
          }},
+        {"people who pass an antenna with one frequency",
+         [](Session& s) {
+             TrackOnlyFirstFrequencies(s);
+             s.scenario.systems = Gps;
+             for (int after = 285; after < 1800; after += 300)
+                 for (int prn = 1; prn <= 32; ++prn)
+                     for (const auto& [from, sign] : {std::pair(after, 1), {after + 30, -1}})
+                         s.rover.slips.push_back(
+                             {prn, AllSignals, double(from), prn % 2 ? 0.08 * sign : -0.08 * sign});
+         }},
         {"switched on at the car", [](Session& s) { s.rover.path = IsSetUp(90, 40); }},
         {"switched off at the car", [](Session& s) { s.rover.path = Moves(1665, 60, false); }},
     };
@@ -148,14 +180,28 @@ TEST(Standstill, OneThatStoodStillIsNotSuspected)
     }
 }
 
-TEST(Standstill, ThreeMinutesDoNotTell)
+TEST(Standstill, TooFewDataDoNotTell)
 {
-    Session session;
-    session.scenario.duration = 180;
-    session.rover.path = Moves(75, 0.3);
-    const Standstill_t found = session.Solve();
-    EXPECT_FALSE(found.isKnown);
-    EXPECT_FALSE(found.hasMoved);
+    const struct {
+        const char* name;
+        void (*change)(Session& session);
+    } cases[] = {
+        {"three minutes", [](Session& s) { s.scenario.duration = 180; }},
+        {"five satellites for most of the time",
+         [](Session& s) {
+             TrackOnlyFirstFrequencies(s);
+             s.base.maskDegrees = s.rover.maskDegrees = 35;
+             s.rover.outages = {{.systems = Bds, .from = 400, .to = 1800}};
+         }},
+    };
+    for (const auto& [name, change] : cases) {
+        Session session;
+        change(session);
+        session.rover.path = Moves(session.scenario.duration - 105, 0.3);
+        const Standstill_t found = session.Solve();
+        EXPECT_FALSE(found.isKnown) << name;
+        EXPECT_FALSE(found.hasMoved) << name;
+    }
 }
 
 } // namespace

@@ -56,15 +56,14 @@ QString ExplainFailure(STATIC_SOLVE_STATUS state, const EpochFeed_t& base, const
     for (int i = 0; i < base.epochCount; ++i)
         usable += CommonSatellites(ReadEpoch(base, i), ReadEpoch(rover, i)) >= FewestSatellites;
     if (2 * usable < base.epochCount)
-        return "两站共同观测的卫星不足 4 颗，请检查卫星系统设置和被排除的卫星";
+        return "基线解算失败：两站共同观测的卫星不足 4 颗，请检查卫星系统设置和被排除的卫星";
     if (usable < FewestEpochs)
-        return "时段过短，请减小采样间隔";
+        return "基线解算失败：时段过短，请减小采样间隔";
     if (!HasOrbits(base, config, navigation) && !HasOrbits(rover, config, navigation))
-        return "导航文件不含处理时段的星历，请导入同日导航文件";
+        return "基线解算失败：导航文件不含处理时段的星历，请导入同日导航文件";
     if (state <= STATIC_NO_REFERENCE_SATELLITE)
-        return "连续的共同观测不足，请减小采样间隔或降低截止高度角";
-    return "该文件可能为动态观测，请将类型改为动态；若仪器未动，则遮挡过多，请减小采样间隔，"
-           "或在基线处理设置中只取观测较好的时段";
+        return "基线解算失败：连续的共同观测不足，请减小采样间隔或降低截止高度角";
+    return LooksKinematic;
 }
 
 } // namespace
@@ -95,7 +94,7 @@ void SolverRun::Solve(const EpochFeed_t& base, const EpochFeed_t& rover,
         return;
     char code[256] = "";
     std::cerr << GetStaticSolveState(m_state, code) << '\n';
-    ThrowRuntimeError("基线解算失败：" + ExplainFailure(m_state, base, rover, config, navigation));
+    ThrowRuntimeError(ExplainFailure(m_state, base, rover, config, navigation));
 }
 
 bool SolverRun::IsFixed() const

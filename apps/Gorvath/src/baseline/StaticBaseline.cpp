@@ -197,16 +197,24 @@ QString DescribeOutcome(const SolverRun& run, const ProcessingSettings& settings
     return message;
 }
 
-QString WarnOfMove(const Standstill_t& standstill)
+QString WarnOfMove(const SolverRun& run)
 {
+    const Standstill_t standstill = run.Standstill();
     if (!standstill.hasMoved)
-        return {};
+        return standstill.isKnown || !run.IsFixed()
+                   ? ""
+                   : "；卫星或观测时间过少，无法检查仪器是否移动过";
     const auto text = [](const TimeStamp& time) {
         return ToQString(GpsSecondsToUtcText(SecondsOf(time))).replace('T', ' ').remove('Z');
     };
+    const QString last = text(standstill.lastAtRest), next = text(standstill.nextAtRest);
+    if (standstill.distance == 0)
+        return QString("；其中一台仪器在 %1 至 %2（UTC）之间移动过，"
+                       "请在基线处理设置中只取此前或此后的时段")
+            .arg(last, next);
     return QString("；其中一台仪器在 %1 至 %2（UTC）之间移动了约 %3 m，"
                    "请在基线处理设置中只取此前或此后的时段")
-        .arg(text(standstill.lastAtRest), text(standstill.nextAtRest))
+        .arg(last, next)
         .arg(standstill.distance, 0, 'f', 2);
 }
 
@@ -291,6 +299,9 @@ QJsonObject SolveStaticBaseline(const QJsonObject& request, Exchange& exchange)
     const SolverEpochs baseEpochs(epochs, epochs.base, run.config, filter);
     const SolverEpochs roverEpochs(epochs, epochs.rover, run.config, filter);
     run.Solve(baseEpochs.Feed(), roverEpochs.Feed(), navigation.View(), exchange);
+    Require(!RangesRuleOut(std::to_array(run.Solution().baseline), epochs.base, epochs.rover,
+                           navigation, run.config),
+            LooksKinematic);
 
     exchange.Report(95, "正在生成残差");
     SaveResidualPlot(ArcPlot(request, epochs), run, exchange);
@@ -299,8 +310,8 @@ QJsonObject SolveStaticBaseline(const QJsonObject& request, Exchange& exchange)
 
     QJsonObject result = SolutionToJson(run);
     result["configuration"] = configuration;
-    result["message"] = DescribeOutcome(run, settings) + WarnOfMove(run.Standstill()) +
-                        WarnOfFewData(run, epochs) + notes;
+    result["message"] =
+        DescribeOutcome(run, settings) + WarnOfMove(run) + WarnOfFewData(run, epochs) + notes;
     return result;
 }
 

@@ -51,4 +51,15 @@ std::optional<std::array<double, 3>> BetterPosition(const std::array<double, 3>&
     return measured && Length(*measured - given) >= ErrorOfRanges(epochs) ? measured : std::nullopt;
 }
 
+bool RangesRuleOut(const std::array<double, 3>& baseline, std::span<const ObservationEpoch> base,
+                   std::span<const ObservationEpoch> rover, BroadcastRecords& navigation,
+                   const StaticConfig_t& config)
+{
+    using namespace JqAlgorithm::Gnss;
+    const auto from = PositionFromRanges(base, navigation, config);
+    const auto to = PositionFromRanges(rover, navigation, config);
+    return from && to &&
+           Length(*to - *from - baseline) > ErrorOfRanges(base) + ErrorOfRanges(rover);
+}
+
 } // namespace Gorvath

@@ -22,4 +22,9 @@ std::optional<std::array<double, 3>> BetterPosition(const std::array<double, 3>&
                                                     BroadcastRecords& navigation,
                                                     const StaticConfig_t& config);
 
+/// Whether the ranges of both stations rule out that the rover stands there, seen from the base.
+bool RangesRuleOut(const std::array<double, 3>& baseline, std::span<const ObservationEpoch> base,
+                   std::span<const ObservationEpoch> rover, BroadcastRecords& navigation,
+                   const StaticConfig_t& config);
+
 } // namespace Gorvath

@@ -220,6 +220,9 @@ TEST_F(Solving, AFixFromAFewMinutesSaysSo)
     survey.scenario = {.duration = 300, .systems = Gps | Bds};
     importSurvey();
     EXPECT_EQ(solve().message, "固定解；所用观测不足 10 分钟");
+    project.tasks[0].endGps = task().startGps + 270;
+    EXPECT_EQ(solve().message,
+              "固定解；卫星或观测时间过少，无法检查仪器是否移动过；所用观测不足 10 分钟");
 }
 
 TEST_F(Solving, AFixOfAReceiverThatMovedIsRefusedAndTheTimeNamed)

@@ -50,6 +50,8 @@ TEST(SolutionAcceptance, NamesEveryIssueInOrder)
              b.segmentMaximumDifferenceMeters = 0.048;
          },
          {"固定后分段复核：向量最大差 48.00 mm 接近 50 mm，请结合重复基线和环检核人工处理"}},
+        {[](auto& b) { b.hasSegmentConsistency = b.segmentConsistencyConflict = true; },
+         {"固定后分段复核：前后时段的向量不一致，请结合重复基线和环检核人工处理"}},
         {[](auto& b) { b.covariance = {1, 2, 0, 4, 0, 1}; }, {"基线向量或协方差无效"}},
         {[](auto& b) { b.delta[1] = INFINITY; }, {"基线向量或协方差无效"}},
     };

@@ -109,6 +109,19 @@ TEST(RinexFile, TellsVersion2EpochsFromObservations)
     EXPECT_EQ(file.importWarnings, std::vector<std::string>{"文件末尾被截断，可能未完整复制"});
 }
 
+TEST(RinexFile, EpochsTellTheIntervalThatTheHeaderDoesNot)
+{
+    const QByteArray drifting = "> 2024 05 01 00 06 59.9980000  0  1\r\nG05  21000000.123\r\n";
+    const QByteArray epochs =
+        Epoch(1) + Epoch(2) + Epoch(3) + Epoch(3) + Epoch(6) + drifting + Epoch(9);
+    for (const auto& [header, interval] : {std::pair(QByteArray(), 60.),
+                                           {Line("     0.000", "INTERVAL"), 60.},
+                                           {Line("    30.000", "INTERVAL"), 30.}})
+        EXPECT_EQ(ReadObservations("a.24o", FirstLine("3.04") + header + End + epochs).interval,
+                  interval);
+    EXPECT_EQ(ReadObservations("a.24o", Header + Epoch(1)).interval, 0);
+}
+
 TEST(RinexFile, OnlyACutLineIsCalledCut)
 {
     const QByteArray epoch = "> 2024 05 01 00 00  0.0000000  0  2\n"

@@ -61,9 +61,12 @@ std::vector<std::string> FindIssues(const Baseline& baseline, const ProcessingSe
                          std::to_string(MinFixedEpochs) + " 个检查要求");
     if (baseline.hasSegmentConsistency && baseline.segmentConsistencyConflict) {
         const double difference = baseline.segmentMaximumDifferenceMeters * 1000;
-        issues.push_back("固定后分段复核：向量最大差 " + FormatFixedNumber(difference, 2) +
-                         (difference < 50 ? " mm 接近 50 mm" : " mm 超过 50 mm") +
-                         "，请结合重复基线和环检核人工处理");
+        issues.push_back(
+            difference == 0 // unknown
+                ? "固定后分段复核：前后时段的向量不一致，请结合重复基线和环检核人工处理"
+                : "固定后分段复核：向量最大差 " + FormatFixedNumber(difference, 2) +
+                      (difference < 50 ? " mm 接近 50 mm" : " mm 超过 50 mm") +
+                      "，请结合重复基线和环检核人工处理");
     }
     if (strict && baseline.satellites < MinSatellites)
         issues.push_back("结果可用卫星少于 4 颗");

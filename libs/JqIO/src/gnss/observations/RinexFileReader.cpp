@@ -7,6 +7,8 @@
 #include "gnss/observations/SiteFields.h"
 #include "text/TextColumns.h"
 
+#include <map>
+
 namespace JqIO::Gnss {
 namespace {
 
@@ -131,6 +133,10 @@ public:
             }
         }
         FinishOccupation();
+        if (m_record.interval <= 0 && !m_steps.empty())
+            m_record.interval =
+                std::ranges::max_element(m_steps, {}, &decltype(m_steps)::value_type::second)
+                    ->first;
         if (!isWhole)
             m_record.importWarnings.push_back("文件末尾被截断，可能未完整复制");
     }
@@ -141,6 +147,11 @@ private:
         const double time =
             ObservationTimeToGps(ParseRinexEpochTime(timeText, m_version2), m_record.timeSystem);
         Require(time > 0, "RINEX 历元时间无效"); // a project can't store it
+        // The tags of receivers that don't steer their clocks drift.
+        const double step = std::round((time - m_lastTime) * 100) / 100;
+        if (m_lastTime > 0 && step > 0)
+            ++m_steps[step];
+        m_lastTime = time;
         ExtendPeriod(m_record, time);
         if (m_occupation)
             ExtendPeriod(*m_occupation, time);
@@ -186,6 +197,8 @@ private:
     ObservationFile& m_record;
     bool m_version2;
     std::optional<ObservationOccupation> m_occupation;
+    double m_lastTime = 0;
+    std::map<double, int> m_steps; // between epochs, in seconds: how many there are of each length
 };
 
 } // namespace
