@@ -19,7 +19,6 @@
 #include <QFileInfo>
 #include <QProgressBar>
 #include <QProgressDialog>
-#include <QWheelEvent>
 #include <osgDB/DatabasePager>
 
 using namespace JqBenchmark;
@@ -91,25 +90,6 @@ constexpr Job Jobs[] = {
     {"las/200 files", Command::LoadPointCloudToProjected, WriteManyLas},
 };
 
-void Start(const Workbench& workbench, ModalAnswers& answers, Command command,
-           const QStringList& paths)
-{
-    answers.chooseAll(paths);
-    if (command == Command::LoadKmlToPlanar || command == Command::LoadKmlToProjected)
-        answers.inDialog([](QDialog& dialog) { press(dialog, "直接采用推荐坐标系"); });
-    workbench.context().commands.action(command).trigger();
-}
-
-void TurnWheel(QWindow& window)
-{
-    const QPointF at(window.width() / 3.0, window.height() / 3.0);
-    for (int turn = 0; turn < 3; ++turn) {
-        QWheelEvent event(at, window.mapToGlobal(at), {}, {0, 120}, {}, {}, Qt::NoScrollPhase,
-                          false);
-        QCoreApplication::sendEvent(&window, &event);
-    }
-}
-
 void Load(benchmark::State& state, const Job& job, const QString& folder)
 {
     const QStringList paths = job.prepare(folder);
@@ -117,7 +97,7 @@ void Load(benchmark::State& state, const Job& job, const QString& folder)
     ModalAnswers answers;
     for ([[maybe_unused]] auto each : state) {
         LongestStop stop;
-        Start(workbench, answers, job.command, paths);
+        workbench.load(answers, job.command, paths);
         workbench.rest();
         stop.report(state);
     }
@@ -136,7 +116,7 @@ void Interrupt(benchmark::State& state, const Job& job, const QString& folder, b
     const QStringList paths = job.prepare(folder);
     const Workbench workbench;
     ModalAnswers answers;
-    Start(workbench, answers, job.command, paths);
+    workbench.load(answers, job.command, paths);
     const auto* bar = workbench.progress()->findChild<QProgressBar*>();
     Require(waitUntil([&] { return bar->value() >= 25; }), "no progress");
     for ([[maybe_unused]] auto each : state) {
@@ -178,5 +158,6 @@ int main(int argc, char** argv)
     }
     AddMergeJobs();
     AddBuildingJobs();
+    AddPlotJobs();
     benchmark::RunSpecifiedBenchmarks();
 }

@@ -2,17 +2,30 @@
 
 #include "DialogDriver.h"
 #include "Errors.h"
+#include "ModalAnswers.h"
 #include "WindowEvents.h"
 #include "shell/WorkbenchContext.h"
 #include "workbench/MainWindow.h"
 
+#include <QCoreApplication>
 #include <QElapsedTimer>
 #include <QMainWindow>
 #include <QProgressDialog>
+#include <QWheelEvent>
 
 namespace JqBenchmark {
 
 using namespace Terrolan;
+
+inline void TurnWheel(QWindow& window)
+{
+    const QPointF at(window.width() / 3.0, window.height() / 3.0);
+    for (int turn = 0; turn < 3; ++turn) {
+        QWheelEvent event(at, window.mapToGlobal(at), {}, {0, 120}, {}, {}, Qt::NoScrollPhase,
+                          false);
+        QCoreApplication::sendEvent(&window, &event);
+    }
+}
 
 /// Terrolan's window, at rest.
 class Workbench {
@@ -45,6 +58,15 @@ public:
         JqShared::Require(JqTest::waitUntil(isResting, std::chrono::minutes(10)), "no rest");
     }
 
+    /// Only begins it.
+    void load(JqTest::ModalAnswers& answers, Command command, const QStringList& paths) const
+    {
+        answers.chooseAll(paths);
+        if (command == Command::LoadKmlToPlanar || command == Command::LoadKmlToProjected)
+            answers.inDialog([](QDialog& dialog) { JqTest::press(dialog, "直接采用推荐坐标系"); });
+        context().commands.action(command).trigger();
+    }
+
     QProgressDialog* progress() const { return context().window.findChild<QProgressDialog*>(); }
 
     MainWindow window;
@@ -54,5 +76,7 @@ public:
 void AddMergeJobs();
 /// Finding the buildings of a large surface model.
 void AddBuildingJobs();
+/// Showing a village's plots over an oblique model.
+void AddPlotJobs();
 
 } // namespace JqBenchmark
