@@ -96,8 +96,10 @@ bool GnssExportController::mayDifferFromKnown(const QString& title)
 {
     const auto& rows = m_state.controller().StationCoordinateRows();
     auto doubts = JqAlgorithm::Gnss::FindCoordinateWarnings(m_state.project(), rows);
-    if (auto doubt = JqAlgorithm::Gnss::FindQuietDoubt(m_state.project(), rows); !doubt.empty())
-        doubts.push_back(std::move(doubt));
+    doubts.push_back(JqAlgorithm::Gnss::FindQuietDoubt(m_state.project(), rows));
+    doubts.push_back(
+        JqAlgorithm::Gnss::FindObservationDoubt(m_state.controller().ObservationQuality()->checks));
+    std::erase(doubts, "");
     return doubts.empty() ||
            AskToProceed(&m_context.window, title, ToQStringList(doubts).join("。\n\n") + "。",
                         "仍然导出", "gnssExportMisfits");

@@ -103,6 +103,8 @@ QString ResultHtml(const Project& project, const AdjustmentResult& result)
         project, JqAlgorithm::Gnss::CoordinateRows(project, &result));
     if (!doubt.empty())
         html += "<li>" + Escaped(doubt) + "</li>";
+    for (const std::string& check : JqAlgorithm::Gnss::DescribeKnownChecks(project, result))
+        html += "<li>" + Escaped(check) + "</li>";
     for (const std::string& note : result.notes)
         html += "<li>" + Escaped(note) + "</li>";
     html +=

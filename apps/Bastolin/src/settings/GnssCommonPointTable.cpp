@@ -122,12 +122,13 @@ bool GnssCommonPointTable::hasHeightOfPlanePoint(int row) const
 
 bool GnssCommonPointTable::leavesHeightsOut() const
 {
-    int left = 0, taken = 0;
+    bool hasHeight = false;
     for (int row = 0; row < rowCount(); ++row) {
-        taken += isChecked(row, InHeightFit);
-        left += hasHeightOfPlanePoint(row) && !isChecked(row, InHeightFit);
+        if (isChecked(row, InHeightFit))
+            return false; // the others were unticked by hand
+        hasHeight |= hasHeightOfPlanePoint(row);
     }
-    return left > 0 && taken < 2;
+    return hasHeight;
 }
 
 void GnssCommonPointTable::takeInHeights()

@@ -37,7 +37,7 @@ public:
     void removeSelectedPoints();
 
     bool isChecked(int row, Column column) const;
-    /// Points of the plane fit have known heights, and the height fit has less than any needs.
+    /// Points of the plane fit have known heights, and none of them is in the height fit.
     bool leavesHeightsOut() const;
     void takeInHeights();
     void showResidual(int row, Column column, const QString& text, const QString& toolTip = {});

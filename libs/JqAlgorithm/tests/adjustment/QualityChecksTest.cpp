@@ -122,11 +122,11 @@ TEST(ResultWarnings, AnAntennaHeightThatIsOffIsNamedThoughAllLengthsAgree)
     EXPECT_THAT(warnings(), testing::IsEmpty());
     project.importedBaselines.push_back(MakeBaseline("B", "C", {0, 4000, 0.1}, 1));
     EXPECT_EQ(CheckRawObservations(project)->checks.summary, "D级网：已检核项目未见超限。");
-    EXPECT_THAT(warnings(), ElementsAre(StartsWith("重复基线 B—C 在不同时段相差达 0.100 m")));
+    EXPECT_THAT(warnings(), ElementsAre(StartsWith("重复基线或闭合环 B—C 相差达 0.100 m")));
     project.importedBaselines.push_back(MakeBaseline("C", "A", {-3000, -4000, -0.1}, 1));
-    EXPECT_THAT(warnings(), ElementsAre(StartsWith("C 的重复基线在不同时段相差达 0.100 m")));
+    EXPECT_THAT(warnings(), ElementsAre(StartsWith("C 的重复基线或闭合环等相差达 0.100 m")));
     project.importedBaselines[0].delta[2] = 0.09;
-    EXPECT_THAT(warnings(), ElementsAre(StartsWith("重复基线 A—B 等 3 条在不同时段相差达 0.1")));
+    EXPECT_THAT(warnings(), ElementsAre(StartsWith("重复基线或闭合环 A—B 等相差达 0.1")));
 }
 
 TEST(ResultWarnings, ParametersThatTheCommonPointsNoLongerGiveAreNamed)
@@ -152,7 +152,7 @@ TEST(ResultWarnings, ParametersThatTheCommonPointsNoLongerGiveAreNamed)
         EXPECT_THAT(warnings(mode), testing::IsEmpty());
     wrong.target[0] -= 0.09;
     for (const Mode mode : {Mode::Free, Mode::Rigid, Mode::TwoDimensional})
-        EXPECT_THAT(warnings(mode), ElementsAre(HasSubstr("的坐标因此相差 0.0")));
+        EXPECT_THAT(warnings(mode), ElementsAre(HasSubstr("已知点 P6 有改动，")));
     project.projection.forward = {.CX = 1e-4}; // of which the table says nothing
     for (const Mode mode : {Mode::Free, Mode::Rigid, Mode::TwoDimensional})
         EXPECT_THAT(warnings(mode), testing::IsEmpty());
@@ -179,34 +179,14 @@ TEST(ResultWarnings, APlaneOfHeightsIsNotJudgedByTheTwoPointsThatAreLeft)
     }
 }
 
-TEST(ResultWarnings, FewCommonPointsDontHideTheirErrorsAndOneAloneIsNoCheck)
+TEST(ResultWarnings, AMarkThatWasResetUnderItsOldNameIsNamed)
 {
-    SimulatedNetwork network;
-    Project& project = network.project;
-    project.projection = JqDomain::MakeGaussProjectionSettings(114, 0);
-    project.projection.heightFittingConfigured = true;
-    const auto free = RunConstrainedAdjustment(project, Mode::Free);
-    const auto warningsWith = [&](const char* name, double heightError) {
-        project.projection.forward = {};
-        ControlPoint& control = network.AddTarget(name, {0, 0, heightError});
-        control.hasGeodeticInput = control.targetVertical = true;
-        control.geodeticInput = ToGeodetic(control.coordinate, {});
-        project.coordinateParameterRows = CommonPointsFromControlPoints(project).rows;
-        for (const auto kind : {CommonPointFitKind::Plane, CommonPointFitKind::Height})
-            TakeFit(ConvertParametersFromTable(project, kind).parameters.forward, kind,
-                    project.commonPointFit);
-        project.projection.forward = project.commonPointFit;
-        return FindResultWarnings(project, free);
-    };
-    warningsWith("P1", 0);
-    EXPECT_THAT(warningsWith("P9", 0.22), // of which each shows a half
-                ElementsAre(testing::AllOf(HasSubstr("P1、P9 的高程 H 相差达 0.1"),
-                                           testing::Not(HasSubstr("改选平面")))));
-    EXPECT_THAT(warningsWith("P5", 0.11), ElementsAre(HasSubstr("改选平面")));
-    EXPECT_EQ(FindQuietDoubt(project, CoordinateRows(project, &free)), "");
-    project.controls.resize(1);
-    EXPECT_THAT(FindQuietDoubt(project, CoordinateRows(project, &free)),
-                HasSubstr("共同点只剩 P1"));
+    Project project = Triangle(0);
+    project.importedBaselines.push_back(MakeBaseline("B", "A", {-3000.44, 0, 0}, 1));
+    project.importedBaselines.push_back(MakeBaseline("B", "C", {-0.44, 4000, 0}, 1));
+    EXPECT_THAT(
+        FindObservationDoubt(CheckRawObservations(project)->checks),
+        testing::AllOf(StartsWith("B 的重复基线或闭合环等相差达 0.440 m，"), HasSubstr(" 项超限")));
 }
 
 TEST(ResultWarnings, AHeightThatWasUntickedAmongOthersIsNotCompared)

@@ -2,7 +2,6 @@
 #include "gnss/GnssProjectController.h"
 #include "gnss/ProjectUpkeep.h"
 #include "gnss/baselines/TaskParticipation.h"
-#include "gnss/conversion/ResultWarnings.h"
 #include "gnss/exports/CoordinateCsv.h"
 #include "gnss/exports/ResultExports.h"
 #include "gnss/quality/CoordinateListings.h"
@@ -211,8 +210,7 @@ bool GnssProjectController::HasExportableCoordinates(CoordinateExportKind kind) 
 std::string GnssProjectController::ExportCoordinates(const std::string& path,
                                                      CoordinateExportKind kind) const
 {
-    const auto rows = JqAlgorithm::Gnss::WithKnownValues(m_project, StationCoordinateRows());
-    return GnssAdjustmentService::ExportCoordinateCsv(path, m_project, rows,
+    return GnssAdjustmentService::ExportCoordinateCsv(path, m_project, StationCoordinateRows(),
                                                       kind == CoordinateExportKind::PpkPoints);
 }
 

@@ -22,8 +22,6 @@ using JqShared::FormatFullNumber;
 
 namespace {
 
-constexpr int HeightTermCount[] = {1, 3, 6, 3}; // by HeightFittingType
-
 /// The places in a CommonPointRow.
 enum Column {
     Name,
@@ -84,7 +82,7 @@ bool DeterminesModel(const std::vector<T47ControlPoint>& points, int terms)
 
 void RequireSolvable(const std::vector<T47ControlPoint>& points, int heightType)
 {
-    const int terms = HeightTermCount[heightType];
+    const int terms = HeightTermCount(heightType);
     const bool hasOtherWay = heightType != HeightFittingType::Constant && points.size() >= 2;
     const std::string advice =
         hasOtherWay ? "。可在“坐标系统”的“高程拟合”页改选“固定差”，再重新计算" : "";
@@ -216,13 +214,25 @@ T47CalculationResult ConvertParametersFromTable(const Project& project, CommonPo
         CommonPointReader reader(project, kind);
         std::vector<T47ControlPoint> points;
         for (const CommonPointRow& row : project.coordinateParameterRows) {
-            if (row[fitsHeights ? InHeightFit : InPlaneFit] == "1")
+            if (TakesPart(row, kind))
                 points.push_back(reader.Read(row));
         }
         return FitFourParametersAndHeight(project, points,
                                           fitsHeights ? project.projection.forward.Type
                                                       : HeightFittingType::Constant);
     });
+}
+
+bool TakesPart(const CommonPointRow& row, CommonPointFitKind kind)
+{
+    return row[kind == CommonPointFitKind::Height ? InHeightFit : InPlaneFit] == "1";
+}
+
+int HeightTermCount(int heightType)
+{
+    return heightType == HeightFittingType::Constant    ? 1
+           : heightType == HeightFittingType::Quadratic ? 6
+                                                        : 3;
 }
 
 void TakeFit(const PlaneFitParameters& fit, CommonPointFitKind kind, PlaneFitParameters& parameters)

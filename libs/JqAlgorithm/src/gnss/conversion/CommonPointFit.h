@@ -16,6 +16,12 @@ FitFourParametersAndHeight(const JqDomain::Gnss::Project& project,
 JqDomain::T47CalculationResult ConvertParametersFromTable(const JqDomain::Gnss::Project& project,
                                                           JqDomain::Gnss::CommonPointFitKind kind);
 
+/// Whether the row is switched on for this kind of fit.
+bool TakesPart(const JqDomain::Gnss::CommonPointRow& row, JqDomain::Gnss::CommonPointFitKind kind);
+
+/// How many values a `HeightFittingType` is fitted with.
+int HeightTermCount(int heightType);
+
 /// Puts the values of one kind of fit among the parameters.
 void TakeFit(const JqDomain::PlaneFitParameters& fit, JqDomain::Gnss::CommonPointFitKind kind,
              JqDomain::PlaneFitParameters& parameters);

@@ -2,12 +2,15 @@
 
 #include "ErrorText.h"
 #include "coordinates/CoordinateCells.h"
-#include "coordinates/HeightCoefficientCount.h"
-#include "coordinates/LegacyT47ParameterAlgorithm.h"
 #include "coordinates/TargetPlaneTransform.h"
 #include "gnss/LocalFrame.h"
 #include "gnss/conversion/CommonPointFit.h"
+#include "text/NameList.h"
 #include "text/NumberText.h"
+
+#include <Eigen/QR>
+
+#include <set>
 
 namespace JqAlgorithm::Gnss {
 
@@ -16,42 +19,46 @@ using namespace JqDomain::Gnss;
 
 namespace {
 
-/// How the errors of known points grow beyond them.
-class FitReach {
-public:
-    /// Without a height type, the fit is that of the plane.
-    FitReach(const FittedPlaces& points, std::optional<int> heightType) : m_heightType(heightType)
-    {
-        for (const auto& [name, place] : points) {
-            m_north += place[0] / double(points.size());
-            m_east += place[1] / double(points.size());
-        }
-        for (const auto& [name, place] : points) {
-            const double north = place[0] - m_north, east = place[1] - m_east;
-            m_north2 += north * north;
-            m_east2 += east * east;
-            m_northEast += north * east;
-        }
+/// The rows that take part in a fit, without their sources, which move with the network.
+std::set<CommonPointRow> KnownSides(const std::vector<CommonPointRow>& rows)
+{
+    std::set<CommonPointRow> known;
+    for (CommonPointRow row : rows) {
+        row[1] = row[2] = row[3] = row.back() = "";
+        if (TakesPart(row, CommonPointFitKind::Plane) || TakesPart(row, CommonPointFitKind::Height))
+            known.insert(std::move(row));
     }
+    return known;
+}
 
-    double SigmaAt(const std::array<double, 2>& place) const
-    {
-        constexpr double KnownSigma = 0.02, GeoidSlope = 1.5e-5; // metres; metres a metre
-        const double north = place[0] - m_north, east = place[1] - m_east;
-        if (!m_heightType)
-            return KnownSigma * std::hypot(north, east) / std::sqrt(m_north2 + m_east2);
-        if (*m_heightType == HeightFittingType::Constant)
-            return GeoidSlope * std::hypot(north, east);
-        return KnownSigma * std::sqrt((m_east2 * north * north - 2 * m_northEast * north * east +
-                                       m_north2 * east * east) /
-                                      (m_north2 * m_east2 - m_northEast * m_northEast));
-    }
+/// What has changed since the fit: known points, or at least the network.
+std::string DescribeChange(const std::vector<CommonPointRow>& before,
+                           const std::vector<CommonPointRow>& now)
+{
+    std::vector<CommonPointRow> changed;
+    std::ranges::set_symmetric_difference(KnownSides(before), KnownSides(now),
+                                          std::back_inserter(changed));
+    std::set<std::string> names;
+    for (const CommonPointRow& row : changed)
+        names.insert(row[0]);
+    return names.empty()
+               ? "控制点或网有改动"
+               : "已知点 " + JqShared::ListNames({names.begin(), names.end()}, "点") + " 有改动";
+}
 
-private:
-    std::optional<int> m_heightType;
-    double m_north = 0, m_east = 0;
-    double m_north2 = 0, m_east2 = 0, m_northEast = 0; // sums of squares and products
-};
+std::string DescribeOldFit(const KnownTargets& left, CommonPointFitKind kind)
+{
+    std::vector<std::string> names;
+    for (const auto& [name, target] : left)
+        names.push_back(name);
+    const bool isPlane = kind == CommonPointFitKind::Plane;
+    return std::string(isPlane ? "参加平面" : "参加高程") + "拟合的已知点只剩 " +
+           JqShared::ListNames(names, "点") + "，不够重新计算：成果的" +
+           (isPlane ? " X、Y " : "高程 H ") +
+           "仍按原来的参数换算，已删除或取消勾选的点还在起作用。请增加已知点" +
+           (isPlane || left.size() < 2 ? "" : "，或在“高程拟合”页改选“固定差”") +
+           "，再重新计算并应用";
+}
 
 } // namespace
 
@@ -67,6 +74,8 @@ std::string FindOutdatedFit(const Project& project)
             continue;
         if (const auto fit = ConvertParametersFromTable(now, kind); fit.success)
             TakeFit(fit.parameters.forward, kind, now.projection.forward);
+        else if (const auto left = FindFittedPoints(project, kind); !left.empty())
+            return DescribeOldFit(left, kind);
     }
     if (now.projection == project.projection)
         return {};
@@ -77,70 +86,91 @@ std::string FindOutdatedFit(const Project& project)
         (void)JqShared::Attempt(nullptr, [&] { // it may lie beyond the plane
             const auto xyz = ToPoint(control.coordinate);
             const auto [dx, dy, dH] = ToTriple(after(xyz)) - ToTriple(before(xyz));
-            if (const double change = std::max(std::hypot(dx, dy), std::abs(dH));
-                change > largest) {
-                largest = change;
+            if (const double moved = std::max(std::hypot(dx, dy), std::abs(dH)); moved > largest) {
+                largest = moved;
                 worst = control.id;
             }
         });
     }
-    return worst.empty() ? worst
-                         : "求转换参数之后，控制点或网有改动，" + worst + " 的坐标因此相差 " +
-                               JqShared::FormatFixedNumber(largest, 3) +
-                               " m。请到“坐标系统”的“参数计算”页重新计算并应用";
+    if (worst.empty())
+        return {};
+    return "求转换参数之后，" +
+           DescribeChange(project.coordinateParameterRows, now.coordinateParameterRows) + "，" +
+           worst + " 的坐标因此相差 " + JqShared::FormatFixedNumber(largest, 3) +
+           " m。请到“坐标系统”的“参数计算”页重新计算并应用";
 }
 
-FittedPlaces FindFittedPlaces(const Project& project, CommonPointFitKind kind)
+KnownTargets FindFittedPoints(const Project& project, CommonPointFitKind kind)
 {
-    FittedPlaces places;
+    KnownTargets points;
     if (!UsesFit(project, kind))
-        return places;
-    const bool isPlane = kind == CommonPointFitKind::Plane;
+        return points;
     for (const CommonPointRow& row : PresentCommonPoints(project)) {
         const auto north = ReadNumberCell(row[4]), east = ReadNumberCell(row[5]);
-        if (row[isPlane ? 7 : 8] == "1" && north && east)
-            places[row[0]] = {*north, *east};
+        if (TakesPart(row, kind) && north && east)
+            points[row[0]] = {*north, *east, ReadNumberCell(row[6]).value_or(0)};
     }
-    // Heights that were left out of a later fit stay those of these points.
-    return places.empty() && !isPlane ? FindFittedPlaces(project, CommonPointFitKind::Plane)
-                                      : places;
+    return points;
 }
 
-double ResidualShare(const Project& project, CommonPointFitKind kind)
+FitHolds FindFitHolds(const Project& project, CommonPointFitKind kind,
+                      std::span<const CoordinateRow> rows)
 {
-    const auto points = double(FindFittedPlaces(project, kind).size());
-    const int terms = kind == CommonPointFitKind::Plane
-                          ? 2 // of the two values of each point
-                          : HeightCoefficientCount(project.projection.forward.Type);
-    return points > terms ? std::sqrt(1 - terms / points) : 1;
+    const KnownTargets fitted = FindFittedPoints(project, kind);
+    if (fitted.empty())
+        return {};
+    KnownTargets places = fitted;
+    for (const CoordinateRow& row : rows) {
+        if (row.adjusted && row.plane) // known ones may be wrong
+            places[row.name] = {(*row.plane)[0], (*row.plane)[1]};
+    }
+    Eigen::RowVector2d middle(0, 0);
+    for (const auto& [name, known] : fitted)
+        middle += Eigen::RowVector2d(places[name].data()) / double(fitted.size());
+
+    const bool isPlane = kind == CommonPointFitKind::Plane;
+    const int terms = isPlane ? 3 : HeightTermCount(project.projection.forward.Type);
+    const auto termsAt = [&](const Triple& place) {
+        const Eigen::RowVector2d km = (Eigen::RowVector2d(place.data()) - middle) / 1000;
+        return Eigen::RowVector<double, 6>(1, km[0], km[1], km[0] * km[0], km[1] * km[1],
+                                           km[0] * km[1])
+            .head(terms)
+            .eval();
+    };
+    Eigen::MatrixXd normal = Eigen::MatrixXd::Zero(terms, terms);
+    for (const auto& [name, known] : fitted)
+        normal += termsAt(places[name]).transpose() * termsAt(places[name]);
+    if (isPlane) // turn and scale are those of both axes
+        normal.bottomRightCorner<2, 2>() =
+            normal.bottomRightCorner<2, 2>().trace() * Eigen::Matrix2d::Identity();
+    const Eigen::MatrixXd cofactors = normal.completeOrthogonalDecomposition().pseudoInverse();
+
+    // Two heights differ by the geoid's slope, too, which only a third one tells.
+    const bool isUnchecked = !isPlane && fitted.size() < 3;
+    FitHolds holds;
+    for (const auto& [name, place] : places) {
+        const bool tookPart = fitted.contains(name);
+        const double leverage = (termsAt(place) * cofactors * termsAt(place).transpose()).value();
+        holds[name] = {tookPart && isUnchecked ? 1 : leverage, tookPart};
+    }
+    return holds;
 }
 
 std::string FindWeakFit(const Project& project, CommonPointFitKind kind,
-                        std::span<const CoordinateRow> rows)
+                        std::span<const CoordinateRow> rows, double least, double most)
 {
-    const auto fitted = FindFittedPlaces(project, kind);
+    constexpr double KnownSigma = 0.02; // metres
+    const FitHolds holds = FindFitHolds(project, kind, rows);
+    const auto weakest =
+        std::ranges::max_element(holds, {}, [](const auto& hold) { return hold.second.leverage; });
+    const double error =
+        weakest == holds.end() ? 0 : 2 * KnownSigma * std::sqrt(weakest->second.leverage);
+    if (error < least || error >= most)
+        return {};
     const bool isPlane = kind == CommonPointFitKind::Plane;
-    const bool needsTwo = isPlane || project.projection.forward.Type == HeightFittingType::Constant;
-    if (fitted.size() < (needsTwo ? 2 : 3)) // others have been listed since
-        return {};
-    if (isPlane && StretchesLengths(project.projection.forward))
-        return "转换参数的尺度与 1 相差过大，请核对共同点的点名和目标坐标";
-    const FitReach reach(fitted,
-                         isPlane ? std::nullopt : std::optional(project.projection.forward.Type));
-    double largest = 0.12; // metres
-    std::string worst;
-    for (const CoordinateRow& row : rows) {
-        const double sigma = row.adjusted && row.plane ? reach.SigmaAt(*row.plane) : 0;
-        if (sigma > largest && std::isfinite(sigma)) {
-            largest = sigma;
-            worst = row.name;
-        }
-    }
-    if (worst.empty())
-        return {};
-    return std::string(isPlane ? "参加平面" : "参加高程") + "拟合的共同点离 " + worst +
+    return std::string(isPlane ? "参加平面" : "参加高程") + "拟合的共同点离 " + weakest->first +
            " 较远或分布不足，那一带的" + (isPlane ? " X、Y " : "高程 H ") + "可能偏差 " +
-           JqShared::FormatFixedNumber(2 * largest, 1) + " m：请在那里增加已知点";
+           JqShared::FormatFixedNumber(error, 1) + " m：请在那里增加已知点";
 }
 
 } // namespace JqAlgorithm::Gnss

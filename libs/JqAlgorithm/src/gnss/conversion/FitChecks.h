@@ -4,6 +4,7 @@
 #include "gnss/ConversionRecords.h"
 #include "gnss/Project.h"
 
+#include <cmath>
 #include <map>
 #include <span>
 
@@ -11,24 +12,36 @@
 // points pass everything here.
 namespace JqAlgorithm::Gnss {
 
-/// Names the control point whose coordinates would change most if the parameters were computed
-/// again: common points have moved, come or gone. Empty for less than 1 cm.
+/// Tells which common points have changed since the fit so that coordinates would change by 1 cm or
+/// more, or that too few are left to compute it again.
 std::string FindOutdatedFit(const JqDomain::Gnss::Project& project);
 
-using FittedPlaces = std::map<std::string, std::array<double, 2>>; // known north and east, by name
+using KnownTargets = std::map<std::string, JqDomain::Gnss::Triple>; // north, east, height, by name
 
 /// The common points to which the parameters were fitted.
-FittedPlaces FindFittedPlaces(const JqDomain::Gnss::Project& project,
+KnownTargets FindFittedPoints(const JqDomain::Gnss::Project& project,
                               JqDomain::Gnss::CommonPointFitKind kind);
 
-/// How much of the common points' errors shows in their residuals; the fit has followed the rest.
-double ResidualShare(const JqDomain::Gnss::Project& project,
-                     JqDomain::Gnss::CommonPointFitKind kind);
+/// How a point hangs on the known values of a fit: docs/known-values.md.
+struct FitHold {
+    double leverage = 0; // the variance of what the fit gives there, by that of one known value
+    bool tookPart = false;
 
-/// Names the point where errors of some centimetres in the common points grow to decimetres,
-/// because it lies far beyond them; or says that they stretch all lengths.
+    /// The share of an error in its known value that the residual shows; the fit follows the rest.
+    double Redundancy() const { return tookPart ? std::max(0., 1 - leverage) : 1; }
+};
+using FitHolds = std::map<std::string, FitHold>;
+
+/// Of the fit's points and all adjusted ones.
+FitHolds FindFitHolds(const JqDomain::Gnss::Project& project,
+                      JqDomain::Gnss::CommonPointFitKind kind,
+                      std::span<const JqDomain::Gnss::CoordinateRow> rows);
+
+/// Names the point where errors of some centimetres in the common points grow most, because it lies
+/// far beyond them, if it is by so many metres.
 std::string FindWeakFit(const JqDomain::Gnss::Project& project,
                         JqDomain::Gnss::CommonPointFitKind kind,
-                        std::span<const JqDomain::Gnss::CoordinateRow> rows);
+                        std::span<const JqDomain::Gnss::CoordinateRow> rows, double least = 0.24,
+                        double most = HUGE_VAL);
 
 } // namespace JqAlgorithm::Gnss

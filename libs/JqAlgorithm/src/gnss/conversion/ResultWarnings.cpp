@@ -1,15 +1,14 @@
 #include "gnss/conversion/ResultWarnings.h"
 
-#include "AngleUnits.h"
-#include "FindRecord.h"
-#include "gnss/LocalFrame.h"
-#include "gnss/ObservedNetwork.h"
-#include "gnss/conversion/FitChecks.h"
+#include "coordinates/ProjectionDeformation.h"
+#include "gnss/conversion/KnownComparison.h"
 #include "gnss/quality/CoordinateListings.h"
 #include "text/NameList.h"
 #include "text/NumberText.h"
 
-#include <cmath>
+#include <algorithm>
+#include <functional>
+#include <ranges>
 #include <set>
 
 namespace JqAlgorithm::Gnss {
@@ -18,181 +17,139 @@ using namespace JqDomain::Gnss;
 
 namespace {
 
-/// Between two latitudes and longitudes, in metres, if they are near one another.
-double LevelDistance(const Triple& left, const Triple& right)
-{
-    constexpr double MetresPerDegree = 111000;
-    const double parallel = std::cos(RadiansPerDegree * left[0]);
-    return MetresPerDegree * std::hypot(left[0] - right[0], parallel * (left[1] - right[1]));
-}
+using Comparisons = std::array<KnownComparison, 4>;
 
-/// What good heights of short sessions may differ by.
-double LargestHonestDifferenceMm(double lengthM)
-{
-    return 50 + 3e-3 * lengthM;
-}
-
-double AcrossMm(const QualityCheckItem& repeat)
-{
-    const double all = std::hypot(repeat.component1Mm, repeat.component2Mm, repeat.component3Mm);
-    return std::sqrt(std::max(0., all * all - repeat.totalMm * repeat.totalMm));
-}
-
-std::string DescribeAntennaSlips(const NetworkInput& input, const QualityCheckSet& checks)
-{
-    std::set<std::string> common; // the stations at which all such sides end
-    std::string worst;
-    int count = 0;
-    double largest = 0;
-    for (const QualityCheckItem& item : checks.items) {
-        if (item.kind != QualityCheckKind::RepeatedBaseline || item.baselineIds.empty() ||
-            StatusOf(item) != QualityStatus::Passed ||
-            AcrossMm(item) <= LargestHonestDifferenceMm(item.meanLengthM))
-            continue;
-        const auto found =
-            std::ranges::find(input.baselines, item.baselineIds.front(), &Baseline::id);
-        if (found == input.baselines.end())
-            continue;
-        const Baseline* line = *found;
-        if (count++ == 0) {
-            common = {line->from, line->to};
-        } else {
-            std::erase_if(common,
-                          [&](const auto& name) { return name != line->from && name != line->to; });
-        }
-        if (AcrossMm(item) > largest) {
-            largest = AcrossMm(item);
-            worst = item.name;
-        }
-    }
-    if (count == 0)
-        return {};
-    std::string where = "重复基线 " + worst + ' ';
-    if (common.size() == 1)
-        where = *common.begin() + " 的重复基线";
-    else if (count > 1)
-        where += "等 " + std::to_string(count) + " 条";
-    return where + "在不同时段相差达 " + JqShared::FormatFixedNumber(largest / 1000, 3) +
-           " m，长度却相符：多半是某个时段的天线高或对中有误，请核对";
-}
-
-/// How far a known value and an adjusted one may lie apart.
-double LargestDifference(double knownSigma, double sigma)
-{
-    return 3 * std::hypot(knownSigma, sigma);
-}
-
-constexpr double KnownPlaceSigma = 0.032, KnownHeightSigma = 0.04; // metres
-
-/// Known values and a list of coordinates, by one kind of coordinate.
-struct Comparison {
-    const char* what;
-    double knownSigma;
-    int count = 0;
-    std::vector<std::string> misfits{};
-    double largest = 0;
-
-    void Add(const CoordinateRow& row, double difference, double sigma)
-    {
-        ++count;
-        if (std::abs(difference) <= LargestDifference(knownSigma, sigma))
-            return;
-        misfits.push_back(row.name);
-        largest = std::max(largest, std::abs(difference));
-    }
-};
-
-double PlaneDistance(const std::array<double, 2>& left, const std::array<double, 2>& right)
-{
-    return std::hypot(left[0] - right[0], left[1] - right[1]);
-}
-
-/// North and east of ticked control points, and of what else tells the parameters.
-FittedPlaces KnownPlaces(const Project& project)
-{
-    FittedPlaces places = FindFittedPlaces(project, CommonPointFitKind::Plane);
-    for (const ControlPoint& control : project.controls) {
-        if (control.FitsPlane())
-            places[control.id] = {control.target[0], control.target[1]};
-    }
-    return places;
-}
-
-/// Of ticked control points. While no height is ticked, they only wait for that, and all count.
-std::map<std::string, double> KnownHeights(const Project& project)
-{
-    std::map<std::string, double> heights;
-    const bool allWait = std::ranges::none_of(project.controls, &ControlPoint::FitsHeight);
-    for (const ControlPoint& control : project.controls) {
-        const bool isTicked = allWait ? control.targetHorizontal : control.targetVertical;
-        if (isTicked && control.HasKnownHeight() && HasTargetConversion(project.projection))
-            heights[control.id] = control.target[2];
-    }
-    return heights;
-}
-
-/// X and Y, H, latitude and longitude, ellipsoidal height.
-std::array<Comparison, 4> CompareWithKnown(const Project& project,
-                                           std::span<const CoordinateRow> rows)
-{
-    std::array<Comparison, 4> all{
-        {{" X、Y ", KnownPlaceSigma * ResidualShare(project, CommonPointFitKind::Plane)},
-         {"高程 H ", KnownHeightSigma * ResidualShare(project, CommonPointFitKind::Height)},
-         {"经纬度", KnownPlaceSigma},
-         {"大地高", KnownHeightSigma}}};
-    auto& [place, height, position, ellipsoidal] = all;
-    const FittedPlaces places = KnownPlaces(project);
-    const auto heights = KnownHeights(project);
-    const NameIndex controls(project.controls, &ControlPoint::id);
-    for (const CoordinateRow& row : rows) {
-        if (!row.adjusted)
-            continue;
-        if (const auto known = places.find(row.name); known != places.end() && row.plane)
-            place.Add(row, PlaneDistance(*row.plane, known->second), row.sigmaHorizontal);
-        if (const auto known = heights.find(row.name); known != heights.end() && row.targetHeight)
-            height.Add(row, *row.targetHeight - known->second, row.sigmaVertical);
-        const ControlPoint* control = controls.Find(row.name);
-        if (!control || !control->HasKnownPosition() || control->use == ControlPointUse::Excluded)
-            continue;
-        const Triple known = ToGeodetic(control->coordinate, project.sourceEllipsoid);
-        if (row.position && control->horizontal)
-            position.Add(row, LevelDistance({(*row.position)[0], (*row.position)[1]}, known),
-                         row.sigmaHorizontal);
-        if (row.height && control->vertical)
-            ellipsoidal.Add(row, *row.height - known[2], row.sigmaVertical);
-    }
-    return all;
-}
+constexpr double LargestHeightError = 0.5; // metres, far from known heights, without a question
 
 /// Before there are parameters, known places lie on another plane, or a free network beside them:
 /// then most of them differ.
-bool LacksParameters(const Project& project, const Comparison& place)
+bool LacksParameters(const Project& project, const KnownComparison& place)
 {
-    return !HasFourParameters(project.projection) && 2 * std::ssize(place.misfits) > place.count;
+    return !HasFourParameters(project.projection) &&
+           2 * place.suspects.size() > place.values.size();
 }
 
-std::string DescribeMisfits(const Project& project, std::span<const CoordinateRow> rows)
+bool HasLevelFit(const Project& project)
 {
-    auto comparisons = CompareWithKnown(project, rows);
-    if (LacksParameters(project, comparisons[0]))
-        comparisons[0].misfits.clear();
+    return project.projection.forward.Type == JqDomain::HeightFittingType::Constant;
+}
+
+std::string DescribeMisfits(const Project& project, const Comparisons& comparisons)
+{
     std::string text;
-    for (const Comparison& comparison : comparisons) {
-        if (!comparison.misfits.empty())
-            text += (text.empty() ? "成果与已知坐标不符：" : "；") +
-                    JqShared::ListNames(comparison.misfits, "点") + " 的" + comparison.what +
-                    "相差达 " + JqShared::FormatFixedNumber(comparison.largest, 3) + " m";
+    bool isAmbiguous = false;
+    for (const KnownComparison& known : comparisons) {
+        if (known.suspects.empty() ||
+            (&known == &comparisons[0] && LacksParameters(project, known)))
+            continue;
+        text += (text.empty() ? "成果与已知坐标不符：" : "；") +
+                JqShared::ListNames(known.suspects, "点") + " 的" + known.what + "相差达 " +
+                JqShared::FormatFixedNumber(known.largest, 3) + " m";
+        isAmbiguous |= known.suspects.size() > 1;
     }
     if (text.empty())
         return text;
-    const bool isLevelFit =
-        project.projection.forward.Type == JqDomain::HeightFittingType::Constant;
-    const bool hasSlope = isLevelFit && !comparisons[1].misfits.empty() &&
-                          FindFittedPlaces(project, CommonPointFitKind::Height).size() >= 3;
-    return text + "。请核对这些已知坐标，有误的更正、清空或取消勾选" +
-           (hasSlope ? "。高程都无误时，请重新计算并应用参数，包括高程；仍然不符时，在“高程拟合”页"
-                       "改选平面"
-                     : "");
+    const bool isTicked = comparisons[1].suspects.empty() ||
+                          std::ranges::any_of(project.controls, &ControlPoint::FitsHeight);
+    return text + "。请核对这些已知坐标，有误的更正" + (isTicked ? "、清空或取消勾选" : "或清空") +
+           (isAmbiguous ? "。一点有误，别的点也会跟着不符：请按原始资料找出它，不要只凭差值取舍"
+                        : "") +
+           (HasLevelFit(project) && !comparisons[1].suspects.empty()
+                ? "。高程都无误时，请重新计算并应用参数，包括高程；仍然不符时，在“高程拟合”页改选平面"
+                : "");
+}
+
+std::complex<double> PlaceOf(const KnownValue& value)
+{
+    return {(*value.row->plane)[0], (*value.row->plane)[1]};
+}
+
+/// Known values that hardly check one another still have to make sense: from point to point, they
+/// can't depart from what was observed by more than `rate` a metre.
+std::string
+FindNonsense(const KnownComparison& known, double rate,
+             const std::function<double(const KnownValue&, const KnownValue&)>& departure)
+{
+    constexpr double HardlyChecked = 0.5, Noise = 0.1; // metres
+    for (const KnownValue& left : known.values) {
+        if (!known.suspects.empty() || left.limit <= HardlyChecked * left.hold.Redundancy())
+            continue;
+        for (const KnownValue& right : known.values) {
+            const double distance = std::abs(PlaceOf(left) - PlaceOf(right));
+            const double size = right.hold.tookPart ? departure(left, right) : 0;
+            if (size > rate * distance + Noise)
+                return "已知坐标与常理不符：" + left.row->name + " 和 " + right.row->name +
+                       " 相距 " + JqShared::FormatFixedNumber(distance / 1000, 1) + " km，它们的" +
+                       known.what + "之差与观测相差 " + JqShared::FormatFixedNumber(size, 2) +
+                       " m。请核对坐标和点名，有误的更正、清空或取消勾选";
+        }
+    }
+    return {};
+}
+
+std::string FindSteepHeights(const KnownComparison& height)
+{
+    constexpr double SteepestGeoid = 3e-4;
+    const auto anomalyOf = [](const KnownValue& value) {
+        return *value.row->height - *value.row->targetHeight + value.difference.real();
+    };
+    return FindNonsense(height, SteepestGeoid, [&](const auto& left, const auto& right) {
+        return std::abs(anomalyOf(left) - anomalyOf(right));
+    });
+}
+
+/// Lengths that no plane explains, be it on the ellipsoid, on the ground or between, or a turn on
+/// the project's own.
+std::string FindStrangePlaces(const JqDomain::GaussProjectionSettings& plane,
+                              const KnownComparison& place)
+{
+    constexpr double Unexplained = 2e-4, OwnPlane = 3000; // metres between two of its heights
+    if (place.values.empty())
+        return {};
+    const auto turn = std::polar(1 / plane.forward.Km, -plane.forward.Ra);
+    const auto before = [&](std::complex<double> at) {
+        return (at - std::complex(plane.forward.CX, plane.forward.CY)) * turn;
+    };
+    const KnownValue& any = place.values.front(); // they are neighbours
+    const auto deformation = [&](double height) {
+        const double fromMeridian = before(PlaceOf(any)).imag() - plane.falseEasting;
+        return 1e-5 *
+               std::abs(ComputeProjectionDeformation(fromMeridian, height, plane.projectionHeight,
+                                                     DeformationEarthRadius)
+                            .total);
+    };
+    const double rate =
+        Unexplained + std::max(deformation(0), deformation(any.row->height.value_or(0)));
+    return FindNonsense(place, rate, [&](const auto& left, const auto& right) {
+        const auto line = PlaceOf(right) - PlaceOf(left), middle = PlaceOf(left) + line / 2.;
+        return std::abs(middle - before(middle)) < OwnPlane
+                   ? std::abs(line - line * turn)
+                   : std::abs(std::abs(line) - std::abs(line * turn));
+    });
+}
+
+double SizeMm(const QualityCheckItem& item)
+{
+    return std::hypot(item.component1Mm, item.component2Mm, item.component3Mm);
+}
+
+/// Lengths alone are judged of repeated baselines, which an antenna height that is some centimetres
+/// off hardly changes.
+bool HasOtherHeight(const QualityCheckItem& item)
+{
+    if (item.kind != QualityCheckKind::RepeatedBaseline)
+        return false;
+    const double honestMm = 50 + 3e-3 * item.meanLengthM; // of short sessions
+    return std::pow(SizeMm(item), 2) - std::pow(item.totalMm, 2) > std::pow(honestMm, 2);
+}
+
+std::set<std::string> StationsOf(const QualityCheckItem& item)
+{
+    std::set<std::string> stations;
+    const auto names = std::string_view(item.name).substr(0, item.name.find("（"));
+    for (const auto name : std::views::split(names, std::string_view("—")))
+        stations.emplace(name.begin(), name.end());
+    return stations;
 }
 
 /// What is held shows no misfit; the free network beneath it does.
@@ -205,8 +162,10 @@ std::vector<CoordinateRow> ComparableRows(const Project& project, const Adjustme
     for (std::size_t i = 0; i < rows.size(); ++i) { // both list the project's points, by name
         CoordinateRow& row = rows[i];
         if (result.mode == AdjustmentMode::TwoDimensional) {
+            row.sigmaVertical = free[i].sigmaVertical;
             row.plane = free[i].plane;
             row.targetHeight = free[i].targetHeight;
+            row.height = row.height ? row.height : free[i].height;
         } else {
             row.position = free[i].position;
             row.height = free[i].height;
@@ -220,7 +179,7 @@ std::vector<CoordinateRow> ComparableRows(const Project& project, const Adjustme
 std::string DescribeOtherPlane(const Project& project, std::span<const CoordinateRow> rows)
 {
     constexpr double LargestReceiverError = 30; // metres
-    const Comparison place = CompareWithKnown(project, rows)[0];
+    const KnownComparison place = CompareWithKnown(project, rows)[0];
     if (!LacksParameters(project, place) || place.largest < LargestReceiverError)
         return {};
     return "经纬度由 X、Y 按“坐标系统”换算，与观测的位置相差 " +
@@ -235,7 +194,10 @@ std::vector<std::string> FindCoordinateWarnings(const Project& project,
 {
     if (auto outdated = FindOutdatedFit(project); !outdated.empty())
         return {std::move(outdated)}; // which explains the differences
-    std::vector<std::string> warnings{DescribeMisfits(project, rows),
+    const auto comparisons = CompareWithKnown(project, rows);
+    std::vector<std::string> warnings{DescribeMisfits(project, comparisons),
+                                      FindStrangePlaces(project.projection, comparisons[0]),
+                                      FindSteepHeights(comparisons[1]),
                                       FindWeakFit(project, CommonPointFitKind::Plane, rows)};
     std::erase(warnings, "");
     return warnings;
@@ -248,32 +210,40 @@ std::string FindQuietDoubt(const Project& project, std::span<const CoordinateRow
         return "成果的 X、Y 还不在已知点的坐标系里，相差达 " +
                JqShared::FormatFixedNumber(place.largest, 3) +
                " m：请到“坐标系统”的“参数计算”页求出并应用参数，或做二维约束平差";
-    if (HasFourParameters(project.projection) && place.count + position.count == 0)
+    if (HasFourParameters(project.projection) && place.values.empty() && position.values.empty())
         return "网中没有已知点可以对照，它的位置可能只是接收机的单点定位：用现有的转换参数，X、Y "
                "会带上几米的偏差";
-    if (const auto fitted = FindFittedPlaces(project, CommonPointFitKind::Plane);
-        fitted.size() == 1)
-        return "求转换参数的共同点只剩 " + fitted.begin()->first +
-               "，其余的已删除或取消勾选，X、Y 可能因此偏差。请增加已知点，重新计算并应用参数";
-    return FindWeakFit(project, CommonPointFitKind::Height, rows);
+    return FindWeakFit(project, CommonPointFitKind::Height, rows, LargestHeightError);
 }
 
-std::vector<CoordinateRow> WithKnownValues(const Project& project, std::vector<CoordinateRow> rows)
+std::vector<std::string> DescribeKnownChecks(const Project& project, const AdjustmentResult& result)
 {
-    const FittedPlaces places = KnownPlaces(project);
-    const auto heights = KnownHeights(project);
-    for (CoordinateRow& row : rows) {
-        const auto place = row.adjusted && row.plane ? places.find(row.name) : places.end();
-        if (place != places.end() && PlaneDistance(*row.plane, place->second) <=
-                                         LargestDifference(KnownPlaceSigma, row.sigmaHorizontal))
-            row.plane = place->second;
-        const auto height =
-            row.adjusted && row.targetHeight ? heights.find(row.name) : heights.end();
-        if (height != heights.end() && std::abs(*row.targetHeight - height->second) <=
-                                           LargestDifference(KnownHeightSigma, row.sigmaVertical))
-            row.targetHeight = height->second;
+    const auto rows = ComparableRows(project, result);
+    const auto comparisons = CompareWithKnown(project, rows);
+    std::vector<std::string> sentences;
+    for (const KnownComparison& known : std::span(comparisons).first(2)) {
+        std::vector<std::string> unchecked;
+        double unseen = 0;
+        for (const KnownValue& value : known.values) {
+            if (std::isinf(value.limit))
+                unchecked.push_back(value.row->name);
+            else if (value.hold.tookPart)
+                unseen = std::max(unseen, value.limit / value.hold.Redundancy());
+        }
+        const std::string what = std::string("已知") + known.what;
+        if (!unchecked.empty())
+            sentences.push_back(JqShared::ListNames(unchecked, "点") + " 的" + what +
+                                "恰好够用，输错了也看不出来；再加一个已知点才能检核");
+        if (unseen > 0)
+            sentences.push_back((unchecked.empty() ? "" : "其余") + what + "输错不到 " +
+                                JqShared::FormatFixedNumber(unseen, 2) + " m 时可能看不出来");
     }
-    return rows;
+    if (HasLevelFit(project) && !FindFittedPoints(project, CommonPointFitKind::Height).empty())
+        sentences.push_back("高程拟合用固定差，不含高程异常的倾斜：在丘陵地区每公里可能差 8 cm");
+    sentences.push_back(
+        FindWeakFit(project, CommonPointFitKind::Height, rows, 0.24, LargestHeightError));
+    std::erase(sentences, "");
+    return sentences;
 }
 
 std::string FindApproximateFit(const Project& project)
@@ -292,6 +262,32 @@ std::string FindApproximateFit(const Project& project)
            "这组参数只适合本网和以本网为基站的数据，转换 RTK 等其他来源的数据会带上这个偏差";
 }
 
+std::string FindObservationDoubt(const QualityCheckSet& checks)
+{
+    std::set<std::string> common; // the stations through which all of them go
+    const QualityCheckItem* worst = nullptr;
+    int count = 0, exceeded = 0;
+    for (const QualityCheckItem& item : checks.items) {
+        if (!IsExceeded(StatusOf(item)) && !HasOtherHeight(item))
+            continue;
+        const auto stations = StationsOf(item);
+        if (count++ == 0)
+            common = stations;
+        std::erase_if(common, [&](const auto& name) { return !stations.contains(name); });
+        exceeded += IsExceeded(StatusOf(item));
+        if (!worst || SizeMm(item) > SizeMm(*worst))
+            worst = &item;
+    }
+    if (!worst)
+        return {};
+    return (common.size() == 1 ? *common.begin() + " 的重复基线或闭合环"
+                               : "重复基线或闭合环 " + worst->name + " ") +
+           (count > 1 ? "等" : "") + "相差达 " +
+           JqShared::FormatFixedNumber(SizeMm(*worst) / 1000, 3) + " m，" +
+           (exceeded > 0 ? std::to_string(exceeded) + " 项超限" : "长度却相符") +
+           "：多半是某个时段的天线高、对中或点名有误，请核对";
+}
+
 std::vector<std::string> FindResultWarnings(const Project& project, const AdjustmentResult& result)
 {
     const auto rows = ComparableRows(project, result);
@@ -299,7 +295,7 @@ std::vector<std::string> FindResultWarnings(const Project& project, const Adjust
     if (result.mode == AdjustmentMode::TwoDimensional)
         warnings.push_back(DescribeOtherPlane(project, rows));
     if (result.rawQuality)
-        warnings.push_back(DescribeAntennaSlips(project, result.rawQuality->checks));
+        warnings.push_back(FindObservationDoubt(result.rawQuality->checks));
     std::erase(warnings, "");
     return warnings;
 }

@@ -7,16 +7,16 @@
 
 namespace JqAlgorithm::Gnss {
 
-/// Contradictions that no limit of a standard shows, each as a sentence without its full stop:
+/// What a surveyor has to look at, each as a sentence without its full stop:
 /// - The common points would give other parameters now.
 /// - Results differ from what is known, held or not.
+/// - Known values that hardly check one another make no sense.
 /// - The parameters reach much further than the points that gave them.
-/// - Repeated baselines are judged by their lengths, which an antenna height that is some
-///   centimetres off hardly changes.
+/// - Observations contradict one another.
 std::vector<std::string> FindResultWarnings(const JqDomain::Gnss::Project& project,
                                             const JqDomain::Gnss::AdjustmentResult& result);
 
-/// The first three of these for any list of coordinates.
+/// The first four of these for any list of coordinates.
 std::vector<std::string>
 FindCoordinateWarnings(const JqDomain::Gnss::Project& project,
                        std::span<const JqDomain::Gnss::CoordinateRow> rows);
@@ -28,10 +28,13 @@ FindCoordinateWarnings(const JqDomain::Gnss::Project& project,
 std::string FindQuietDoubt(const JqDomain::Gnss::Project& project,
                            std::span<const JqDomain::Gnss::CoordinateRow> rows);
 
-/// For delivery: known targets as they were given, where the rows agree with them.
-std::vector<JqDomain::Gnss::CoordinateRow>
-WithKnownValues(const JqDomain::Gnss::Project& project,
-                std::vector<JqDomain::Gnss::CoordinateRow> rows);
+/// Repeated baselines and loops that exceed their limits or differ in height, and the station that
+/// they have in common.
+std::string FindObservationDoubt(const JqDomain::Gnss::QualityCheckSet& checks);
+
+/// How large an error in the known values would stay unseen: a statement, no doubt.
+std::vector<std::string> DescribeKnownChecks(const JqDomain::Gnss::Project& project,
+                                             const JqDomain::Gnss::AdjustmentResult& result);
 
 /// Names the control points whose latitudes and longitudes are those of a free network that no
 /// known position places: parameters fitted to them carry metres into other data. Empty when there

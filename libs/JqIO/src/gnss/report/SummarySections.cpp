@@ -17,6 +17,9 @@ std::string WarningTexts(const ReportedResult& part)
     for (const std::string& warning :
          JqAlgorithm::Gnss::FindResultWarnings(part.project, part.result))
         html += ReportWarning(warning);
+    for (const std::string& check :
+         JqAlgorithm::Gnss::DescribeKnownChecks(part.project, part.result))
+        html += ReportNote(check + "。");
     return html;
 }
 

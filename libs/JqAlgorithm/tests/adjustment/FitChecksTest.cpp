@@ -1,0 +1,108 @@
+#include "NetworkFixtures.h"
+#include "gnss/conversion/CommonPointFit.h"
+#include "gnss/conversion/ResultWarnings.h"
+
+using namespace JqDomain;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+namespace {
+
+/// A free network whose parameters come from its known points.
+class FittedNetwork : public SimulatedNetwork {
+public:
+    explicit FittedNetwork(int heightType)
+    {
+        project.projection = MakeGaussProjectionSettings(114, 0);
+        project.projection.heightFittingConfigured = true;
+        project.projection.forward.Type = heightType;
+        m_free = RunConstrainedAdjustment(project, AdjustmentMode::Free);
+    }
+
+    void Know(const char* name, const Triple& error = {})
+    {
+        project.projection.forward = {.Type = project.projection.forward.Type};
+        ControlPoint& control = AddTarget(name, error);
+        control.hasGeodeticInput = control.targetVertical = true;
+        control.geodeticInput = ToGeodetic(control.coordinate, {});
+    }
+    void Fit()
+    {
+        project.coordinateParameterRows = CommonPointsFromControlPoints(project).rows;
+        for (const auto kind : {CommonPointFitKind::Plane, CommonPointFitKind::Height})
+            TakeFit(ConvertParametersFromTable(project, kind).parameters.forward, kind,
+                    project.commonPointFit);
+        project.projection.forward = project.commonPointFit;
+    }
+
+    std::vector<std::string> Warnings() const { return FindResultWarnings(project, m_free); }
+    std::vector<std::string> Checks() const { return DescribeKnownChecks(project, m_free); }
+
+private:
+    AdjustmentResult m_free;
+};
+
+// The last point is wrong. The network is some 3 km wide.
+TEST(FitChecks, WhoIsAccusedFollowsFromWhatTheOthersCheck)
+{
+    const struct {
+        int heightType;
+        std::vector<const char*> points;
+        Triple error; // north, east, height
+        const char* warning;
+        const char* check;
+    } cases[] = {
+        {HeightFittingType::Constant,
+         {"P1", "P9"},
+         {10, 0, 0},
+         "P1 和 P9 相距",
+         "P1、P9 的已知 X、Y 恰好"},
+        {HeightFittingType::Constant, {"P1", "P9"}, {0, 0, 0.3}, "", "P1、P9 的已知高程恰好够用"},
+        {HeightFittingType::Plane, {"P1", "P3", "P9"}, {0, 0, 0.3}, "", "P9 的已知高程恰好够用"},
+        {HeightFittingType::Plane, {"P1", "P3", "P9"}, {0, 0, 9.9}, "P1 和 P9 相距", "恰好够用"},
+        {HeightFittingType::Plane,
+         {"P1", "P3", "P7", "P9"},
+         {0, 0, 0.6},
+         "：P1、P3、P7、P9 的高程",
+         "已知高程输错不到"},
+        {HeightFittingType::Plane,
+         {"P1", "P3", "P7", "P9", "P5"},
+         {0, 0, 0.6},
+         "：P5 的高程相差",
+         "已知高程输错不到"},
+        {HeightFittingType::Constant,
+         {"P1", "P3", "P5"},
+         {0, 0, 0.2},
+         "改选平面",
+         "已知高程输错不到"},
+    };
+    for (const auto& [heightType, points, error, warning, check] : cases) {
+        SCOPED_TRACE(points.size());
+        FittedNetwork network(heightType);
+        for (const char* name : points)
+            network.Know(name, name == points.back() ? error : Triple{});
+        network.Fit();
+        EXPECT_THAT(network.Checks(), testing::Contains(HasSubstr(check)));
+        if (*warning)
+            EXPECT_THAT(network.Warnings(), ElementsAre(HasSubstr(warning)));
+        else
+            EXPECT_THAT(network.Warnings(), IsEmpty());
+    }
+}
+
+TEST(FitChecks, ParametersThatTooFewPointsAreLeftForAreNamedAsOld)
+{
+    FittedNetwork network(HeightFittingType::Plane);
+    for (const char* name : {"P1", "P3", "P9"})
+        network.Know(name);
+    network.Fit();
+    ASSERT_THAT(network.Warnings(), IsEmpty());
+    auto& controls = network.project.controls;
+    controls[1].targetVertical = false;
+    EXPECT_THAT(network.Warnings(), ElementsAre(HasSubstr("高程拟合的已知点只剩 P1、P9，不够")));
+    controls.resize(1);
+    EXPECT_THAT(network.Warnings(), ElementsAre(HasSubstr("平面拟合的已知点只剩 P1，不够")));
+}
+
+} // namespace
