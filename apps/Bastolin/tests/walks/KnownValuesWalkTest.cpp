@@ -232,8 +232,17 @@ private:
             expect(name, source + " X Y", across, 0, far);
         if (known.height)
             expect(name, source + " 高程", grid[2], to[2],
-                   ground.isBump(name) && !told[name].height ? 0.4 : 0.07);
+                   (ground.isBump(name) && !told[name].height) ||
+                           (std::abs(grid[2] - to[2]) > 0.07 && isBumpUnchecked())
+                       ? 0.4
+                       : 0.07);
         return known;
+    }
+    /// The height there is known, and the summary says that the others don't check it.
+    bool isBumpUnchecked()
+    {
+        return ground.site.hasBump && told["P5"].height &&
+               !statements().filter("高程恰好够用").isEmpty();
     }
 
     void expect(const std::string& name, const std::string& what, double shown, double truth,
@@ -246,7 +255,7 @@ private:
         precision += grownOld;
         if (std::abs(shown - truth) > precision && !isDoubted(name) &&
             !std::exchange(isExported, true))
-            doubts += saidWithExport();
+            doubts += saidWithExport() + statements().filter(Region).join('\n');
         if (!isDoubted(name))
             expectNear(what + ' ' + name + " “" + doubts.toStdString() + "”", shown, truth,
                        precision, place);

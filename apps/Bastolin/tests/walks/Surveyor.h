@@ -7,6 +7,8 @@
 #include "baselines/GnssImportController.h"
 #include "tables/LocalTableFileRepository.h"
 
+#include <QTextBrowser>
+
 #include <ranges>
 
 namespace JqTest {
@@ -126,6 +128,13 @@ protected:
         for (const auto& box : desk->answers.boxes().sliced(boxes))
             said += box.text;
         return said;
+    }
+
+    /// What the quality summary says about the latest result, a line a statement.
+    QStringList statements()
+    {
+        desk->show(DuVazuVa::GnssPageId::QualitySummary);
+        return desk->find<QTextBrowser>("gnssQualitySummary").toPlainText().split('\n');
     }
 
     /// As after the chooser.

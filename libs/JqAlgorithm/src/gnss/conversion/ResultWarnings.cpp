@@ -19,8 +19,6 @@ namespace {
 
 using Comparisons = std::array<KnownComparison, 4>;
 
-constexpr double LargestHeightError = 0.5; // metres, far from known heights, without a question
-
 /// Before there are parameters, known places lie on another plane, or a free network beside them:
 /// then most of them differ.
 bool LacksParameters(const Project& project, const KnownComparison& place)
@@ -213,7 +211,7 @@ std::string FindQuietDoubt(const Project& project, std::span<const CoordinateRow
     if (HasFourParameters(project.projection) && place.values.empty() && position.values.empty())
         return "网中没有已知点可以对照，它的位置可能只是接收机的单点定位：用现有的转换参数，X、Y "
                "会带上几米的偏差";
-    return FindWeakFit(project, CommonPointFitKind::Height, rows, LargestHeightError);
+    return FindWeakFit(project, CommonPointFitKind::Height, rows);
 }
 
 std::vector<std::string> DescribeKnownChecks(const Project& project, const AdjustmentResult& result)
@@ -240,8 +238,8 @@ std::vector<std::string> DescribeKnownChecks(const Project& project, const Adjus
     }
     if (HasLevelFit(project) && !FindFittedPoints(project, CommonPointFitKind::Height).empty())
         sentences.push_back("高程拟合用固定差，不含高程异常的倾斜：在丘陵地区每公里可能差 8 cm");
-    sentences.push_back(
-        FindWeakFit(project, CommonPointFitKind::Height, rows, 0.24, LargestHeightError));
+    for (const auto kind : {CommonPointFitKind::Plane, CommonPointFitKind::Height})
+        sentences.push_back(FindWeakFit(project, kind, rows, 0.24, 0.5));
     std::erase(sentences, "");
     return sentences;
 }
