@@ -95,7 +95,8 @@ void BatchAngleFormatDialog::importData()
                               "BatchAngleFormatImport"});
     if (path.isEmpty())
         return;
-    const auto file = JqIO::LocalTableFileRepository::ReadPoints(path.toStdString());
+    const auto file = JqIO::LocalTableFileRepository::ReadPoints(
+        path.toStdString(), JqDomain::CoordinateKind::Geodetic);
     if (!file.success) {
         QMessageBox::warning(this, "导入失败", ToQString(file.message));
         return;

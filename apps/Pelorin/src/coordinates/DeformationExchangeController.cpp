@@ -55,6 +55,7 @@ void DeformationExchangeController::importDeformationTable()
                       .arg(sheet.points.size() + sheet.segments.size())
                       .arg(sheet.ignored)
                       .arg(path));
+    m_context.report(file.notes);
 }
 
 void DeformationExchangeController::exportDeformationTable()

@@ -278,10 +278,15 @@ TEST_F(NextClient, TheLastKindIsNamedForLatitudes)
     EXPECT_THAT(takeLog(), Not(HasSubstr("像是经纬度")));
 }
 
-TEST_F(NextClient, AListWithoutHeightsIsToldWhatItLacks)
+TEST_F(NextClient, AListWithoutHeightsIsConvertedInThePlane)
 {
-    import("导入计算点", "桩号,X,Y\n1,3456123.4,500234.5");
-    EXPECT_THAT(takeLog(), HasSubstr("没有高程时请填 0"));
+    fit({.isPlane = true}); // onto itself
+    import("导入计算点", "序号,界址点号,Y,X,边长\n1,J1,500234.5,3456123.4,14.1");
+    EXPECT_THAT(takeLog(), HasSubstr("各列的读法：点名＝第 2 列，北＝第 4 列，东＝第 3 列"));
+    run("坐标计算");
+    EXPECT_THAT(points().texts(0, 0, 7), testing::ElementsAre("J1", "3456123.4", "500234.5", "",
+                                                              "3456123.4000", "500234.5000", ""));
+    EXPECT_TRUE(isEnabled("保存计算点"));
 }
 
 TEST_F(NextClient, ThePlainProjectionStatesItsPlaneAndNamesWhatItTakesOver)

@@ -22,9 +22,12 @@ std::optional<TextRows> ReadChosenTable(const CoordinateContext& context, const 
         return {};
     JqShared::FollowInput(path, resultKey);
     const WaitCursor busy;
-    auto file = JqWorkflow::CoordinateTransformWorkflow::ReadTable(path.toStdString());
-    if (file.success)
+    auto file = JqWorkflow::CoordinateTransformWorkflow::ReadTable(path.toStdString(),
+                                                                   CoordinateKind::Plane);
+    if (file.success) {
+        context.report(file.notes);
         return std::move(file.cells);
+    }
     context.log.appendError(QString("无法打开文件: %1。%2").arg(path, ToQString(file.message)));
     return {};
 }
@@ -36,7 +39,6 @@ void ImportPoints(const CoordinateContext& context, const Chooser& chooser,
     if (!rows)
         return;
     const WaitCursor busy;
-    JqAlgorithm::PreferPlaneColumns(*rows);
     if (JqAlgorithm::HoldsDegrees(*rows))
         return context.log.appendError(
             "文件里是经纬度，这里需要平面坐标：请先在“文件坐标转换”页转换并保存");

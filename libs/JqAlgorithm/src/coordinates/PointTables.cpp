@@ -68,9 +68,18 @@ SelectedRows SelectRows(TextRows rows, Accept accept)
     return {std::move(rows), skipped};
 }
 
+/// Lists of boundary points have none.
+bool LackHeights(std::span<const TextRow> points)
+{
+    return std::ranges::all_of(
+        points, [](const TextRow& row) { return row.size() < 4 || Trimmed(row[3]).empty(); });
+}
+
 class RowConverter {
 public:
-    explicit RowConverter(const PointTableRequest& request) : m_request(request)
+    RowConverter(const PointTableRequest& request, bool lacksHeights)
+        : m_request(request),
+          m_lacksHeights(lacksHeights && request.targetKind != CoordinateKind::Geocentric)
     {
         (void)Attempt(&m_setupError, [&] {
             m_transformer.emplace(request.parameters, request.source.kind, request.targetKind,
@@ -85,16 +94,19 @@ private:
     std::string WhyFailed(const UCoordinatePoint& point) const;
 
     const PointTableRequest& m_request;
+    bool m_lacksHeights;
     std::optional<T47Transformer> m_transformer;
     std::string m_setupError;
 };
 
 std::vector<RowFault> RowConverter::Convert(std::span<TextRow> rows) const
 {
+    PointNotation notation = m_request.source;
+    notation.heightOptional |= m_lacksHeights;
     std::vector<PointReading> inputs(rows.size());
     std::vector<double> x(rows.size()), y(rows.size()), z(rows.size());
     for (std::size_t i = 0; i < rows.size(); ++i) {
-        inputs[i] = ReadPoint(rows[i], 1, m_request.source);
+        inputs[i] = ReadPoint(rows[i], 1, notation);
         x[i] = inputs[i].point.x;
         y[i] = inputs[i].point.y;
         z[i] = inputs[i].point.z;
@@ -108,6 +120,8 @@ std::vector<RowFault> RowConverter::Convert(std::span<TextRow> rows) const
         const UCoordinatePoint result{x[i], y[i], z[i]};
         if (inputs[i] && m_transformer && result.IsFinite()) {
             WritePoint(&rows[i][1], result, m_request.targetKind, m_request.angleStyle);
+            if (m_lacksHeights)
+                rows[i][3].clear();
             continue;
         }
         std::fill(rows[i].begin() + 1, rows[i].end(), "");
@@ -158,15 +172,6 @@ std::string UnreadableValueMessage(CoordinateKind kind, int value)
     return "请输入有效的 " + CoordinateColumnHeaders(kind).at(value);
 }
 
-void PreferPlaneColumns(TextRows& rows)
-{
-    constexpr std::size_t Geodetic = 1, Plane = 4;
-    if (!HoldsDegrees(rows) || DetectTableCoordinateKind(rows, Plane) != CoordinateKind::Plane)
-        return;
-    for (TextRow& row : rows)
-        row.erase(row.begin() + Geodetic, row.begin() + std::min(row.size(), Plane));
-}
-
 TextRow FormatPoint(const UCoordinatePoint& point, CoordinateKind kind, AngleStyle style)
 {
     TextRow cells(3);
@@ -174,8 +179,9 @@ TextRow FormatPoint(const UCoordinatePoint& point, CoordinateKind kind, AngleSty
     return cells;
 }
 
-SelectedRows SelectCalculationPoints(TextRows cells, const PointNotation& notation)
+SelectedRows SelectCalculationPoints(TextRows cells, PointNotation notation)
 {
+    notation.heightOptional |= LackHeights(std::span(cells).subspan(CountCaptionRows(cells)));
     return SelectRows(std::move(cells), [&](TextRow& row) {
         if (!ReadPoint(row, 1, notation))
             return false;
@@ -194,7 +200,7 @@ SelectedRows SelectControlPointPairs(TextRows cells, const PointNotation& source
 
 PointTableResult ConvertPointRows(const PointTableRequest& request, TextRows rows)
 {
-    const RowConverter converter(request);
+    const RowConverter converter(request, LackHeights(rows));
     PointTableResult result;
     std::mutex faultsLock;
     ParallelForBlocks(rows.size(), [&](std::size_t first, std::size_t end) {

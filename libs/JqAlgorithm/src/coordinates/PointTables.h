@@ -20,26 +20,23 @@ PointReading ReadPoint(const JqDomain::TextRow& row, std::size_t firstColumn,
 /// Asks the user for a valid value, by its caption.
 std::string UnreadableValueMessage(JqDomain::CoordinateKind kind, int value);
 
-/// Of a table with latitudes and then plane coordinates, as adjusted stations come, keeps the
-/// plane ones.
-void PreferPlaneColumns(JqDomain::TextRows& rows);
-
 /// Lengths to 0.1 mm, angles to about 0.01 mm as decimals and 0.3 mm otherwise.
 JqDomain::TextRow FormatPoint(const JqDomain::UCoordinatePoint& point,
                               JqDomain::CoordinateKind kind,
                               JqDomain::AngleStyle style = JqDomain::AngleStyle::Decimal);
 
 /// The rows with a name and a readable point, cut to four cells that stay as they were written:
-/// their kind may still be corrected.
+/// their kind may still be corrected. Either all points have heights or none.
 JqDomain::SelectedRows SelectCalculationPoints(JqDomain::TextRows cells,
-                                               const JqDomain::PointNotation& notation);
+                                               JqDomain::PointNotation notation);
 
 /// The rows with a name and two readable points.
 JqDomain::SelectedRows SelectControlPointPairs(JqDomain::TextRows cells,
                                                const JqDomain::PointNotation& source,
                                                const JqDomain::PointNotation& target);
 
-/// A row that fails doesn't affect the others.
+/// A row that fails doesn't affect the others. Where no row has a height, only the other two values
+/// are converted.
 JqDomain::PointTableResult ConvertPointRows(const JqDomain::PointTableRequest& request,
                                             JqDomain::TextRows rows);
 

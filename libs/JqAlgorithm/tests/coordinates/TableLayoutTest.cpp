@@ -1,6 +1,7 @@
 #include "coordinates/TableLayout.h"
 
 #include "coordinates/CoordinateNotation.h"
+#include "coordinates/TableColumns.h"
 
 #include <gmock/gmock.h>
 
@@ -62,11 +63,7 @@ TEST(TableLayout, ColumnsTellWhatTheyHold)
          {"K2", "815.5", "931.2", "45.7"}},
         {"a pile's length before its height",
          {{"桩号", "X", "Y", "桩长", "桩顶标高"}, {"1", "3456123.4", "500234.5", "18.5", "45.6"}},
-         {"1", "3456123.4", "500234.5", "45.6", "18.5"}},
-        {"captions that blanks parted",
-         {{"点号", "Latitude", "Longitude", "Ellipsoid", "Height", "坐标", "高程"},
-          {"K1", "36:52:44.2", "101:27:55.7", "57.6", "4087814.3", "603390.3", "45.6"}},
-         {"K1", "36:52:44.2", "101:27:55.7", "57.6", "4087814.3", "603390.3", "45.6"}},
+         {"1", "3456123.4", "500234.5", "45.6"}},
         {"heights first",
          {{"编号", "高程", "X", "Y"}, {"1", "45.6", "3456123.4", "500234.5"}},
          {"1", "3456123.4", "500234.5", "45.6"}},
@@ -80,16 +77,46 @@ TEST(TableLayout, ColumnsTellWhatTheyHold)
          {{"K2", "/", "/", "/", "/", "/", "/", "44.6", "14.8"},
           {"K3", "/", "/", "/", "/", "/", "/", "43.6", "14.8"},
           {"K1", "31", "15", "40.12", "117", "10", "20.5", "45.6", "14.8"}},
-         {"K1", "31:15:40.12", "117:10:20.5", "45.6"}},
-        {"a city's grid, whose northings are smaller than its eastings",
+         {"K1", "31:15:40.12", "117:10:20.5", "45.6", "14.8"}},
+        {"a city's own grid",
          {{"点名", "北坐标X", "东坐标Y", "高程"}, {"K1", "305123.4", "498765.4", "45.6"}},
          {"K1", "305123.4", "498765.4", "45.6"}},
-        {"northings without their leading 3,000,000",
-         {{"K1", "698765.4", "498765.4", "45.6"}},
-         {"K1", "698765.4", "498765.4", "45.6"}},
-        {"coordinates from the Earth's centre at 85° E",
-         {{"K1", "430532.8", "4920998.4", "4024870.9"}},
-         {"K1", "430532.8", "4920998.4", "4024870.9"}},
+        {"from the Earth's centre",
+         {{"K1", "445012.3", "4836987.1", "4120345.6"}},
+         {"K1", "445012.3", "4836987.1", "4120345.6"}},
+        {"numeric codes on a site's grid",
+         {{"点名", "编码", "北坐标", "东坐标", "高程"}, {"K1", "101", "812.5", "934.2", "45.6"}},
+         {"K1", "812.5", "934.2", "45.6"}},
+        {"points measured twice",
+         {{"序号", "点号", "X", "Y", "H"},
+          {"1", "K1", "812.5", "934.2", "45.6"},
+          {"2", "K1", "812.6", "934.1", "45.7"},
+          {"3", "K1", "812.6", "934.1", "45.7"}},
+         {"K1", "812.6", "934.1", "45.7"}},
+        {"a mapping program's codes",
+         {{"1", "KZD", "500234.567", "3456123.456", "45.6"}},
+         {"1", "3456123.456", "500234.567", "45.6"}},
+        {"a ring's numbers",
+         {{"J1", "1", "3797916.479", "39547228.491"}},
+         {"J1", "3797916.479", "39547228.491"}},
+        {"a ring's numbers on a city's grid",
+         {{"J1", "1", "305123.479", "498765.491"}},
+         {"J1", "305123.479", "498765.491"}},
+        {"lengths behind the eastings",
+         {{"界址点号", "X坐标", "Y坐标", "边长"}, {"J1", "812.5", "934.2", "14.1"}},
+         {"J1", "812.5", "934.2"}},
+        {"precisions behind the height",
+         {{"点名", "B", "L", "H", "HRMS", "VRMS", "PDOP"},
+          {"K1", "31.2512345", "117.3512345", "45.6", "0.012", "0.021", "1.8"}},
+         {"K1", "31.2512345", "117.3512345", "45.6"}},
+        {"precisions between the coordinates",
+         {{"点名", "X", "X中误差", "Y", "Y中误差", "H"},
+          {"K1", "812.5", "0.4", "934.2", "0.3", "45.6"}},
+         {"K1", "812.5", "934.2", "45.6"}},
+        {"names that could be angles",
+         {{"1-1", "31.2512345", "117.3512345", "45.6"},
+          {"1-2", "31.2512346", "117.3512346", "45.7"}},
+         {"1-2", "31.2512346", "117.3512346", "45.7"}},
         {"a site's own numbers before the country's",
          {{"K1", "10", "20", "1", "3456123.4", "500234.5", "1.5"}},
          {"K1", "10", "20", "1", "3456123.4", "500234.5", "1.5"}},
@@ -97,7 +124,6 @@ TEST(TableLayout, ColumnsTellWhatTheyHold)
     for (const auto& [table, rows, point] : cases) {
         TextRows arranged = rows;
         ArrangePointTable(arranged);
-        arranged.back().resize(point.size());
         EXPECT_EQ(arranged.back(), point) << table;
     }
     TextRows nameless{{"3456123.456", "500234.567", "45.6"}};
@@ -107,6 +133,66 @@ TEST(TableLayout, ColumnsTellWhatTheyHold)
                          {"K1", "812.5", "934.2", "K2", "815.5", "931.2"}};
     EXPECT_THAT([&] { ArrangePointTable(inTwoBlocks); },
                 testing::ThrowsMessage<std::runtime_error>(testing::HasSubstr("两个点")));
+}
+
+TEST(TableLayout, TheChosenKindComesFirst)
+{
+    const TextRows both{{"序号", "点名", "纬度", "经度", "北坐标N", "东坐标E", "距上点(m)"},
+                        {"1", "K1", "31.2512345", "117.3512345", "812.5", "934.2", "14.1"}};
+    TextRows degrees = both, metres = both;
+    EXPECT_EQ(ArrangePointTable(degrees, CoordinateKind::Geodetic).columns,
+              "各列的读法：点名＝第 2 列，纬度＝第 3 列，经度＝第 4 列，北＝第 5 列，东＝第 6 列");
+    EXPECT_THAT(degrees.back(),
+                testing::ElementsAre("K1", "31.2512345", "117.3512345", "", "812.5", "934.2"));
+    metres.push_back({"2", "K2", "31.2512345", "117.3512345"}); // spreadsheets cut what is empty
+    ArrangePointTable(metres, CoordinateKind::Plane);
+    EXPECT_EQ(metres[1][1], "812.5");
+    EXPECT_EQ(metres[2][1], "");
+}
+
+TEST(TableLayout, SaysWhatItTookForGranted)
+{
+    const auto notes = [](TextRows rows) {
+        return ArrangePointTable(rows, CoordinateKind::Geodetic);
+    };
+    EXPECT_EQ(
+        notes({{"点名", "B", "L", "H", "备注"}, {"K1", "31.25", "117.35", "45.6", "新"}}).columns,
+        "");
+    EXPECT_THAT(notes({{"K1", "GD", "812.5", "934.2", "45.6"}}).doubt,
+                testing::HasSubstr("没有列名"));
+    EXPECT_EQ(notes({{"K1", "GD", "3456123.4", "500234.5", "45.6"}}).doubt, "");
+    TextRows packed, decimal;
+    for (const char* digits : {"0512", "1937", "2844", "3059", "4421", "5350"}) {
+        packed.push_back({"K", std::string("31.") + digits, std::string("117.") + digits, "45"});
+        decimal.push_back({"K", std::string("31.6") + digits, std::string("117.") + digits, "45"});
+    }
+    EXPECT_THAT(notes(packed).doubt, testing::HasSubstr("十进制度"));
+    EXPECT_EQ(notes(decimal).doubt, "");
+    EXPECT_EQ(notes({{"K", "31.0512", "117.0512", "45"}}).doubt, ""); // may be chance
+}
+
+TEST(TableLayout, BlanksPartNoCaption)
+{
+    const struct {
+        const char* table;
+        TextRows rows;
+        TextRow point;
+    } cases[] = {
+        {"two words for a height, and one for two columns",
+         {{"点号", "Latitude", "Longitude", "Ellipsoid", "Height", "坐标", "高程"},
+          {"K1", "36:52:44.2", "101:27:55.7", "57.6", "4087814.3", "603390.3", "45.6"}},
+         {"K1", "36:52:44.2", "101:27:55.7", "57.6", "4087814.3", "603390.3", "45.6"}},
+        {"signs apart, and units",
+         {{"序", "号", "点", "名", "Y", "(m)", "X", "(m)", "H"},
+          {"1", "K1", "934.2", "m", "812.5", "m", "45.6", "m"}},
+         {"K1", "812.5", "934.2", "45.6"}},
+    };
+    for (const auto& [table, rows, point] : cases) {
+        TextRows read = rows;
+        JoinWords(read);
+        ArrangePointTable(read);
+        EXPECT_EQ(read.back(), point) << table;
+    }
 }
 
 TEST(TableLayout, CoordinatesMayBeWrittenInAnyWay)

@@ -36,7 +36,8 @@ std::vector<T47ControlPoint> MemoryT47ControlPointRepository::Load(const std::st
 {
     if (path.empty())
         return {};
-    const auto table = LocalTableFileRepository::ReadPoints(path);
+    const auto table =
+        LocalTableFileRepository::ReadPoints(path, JqDomain::CoordinateKind::Geodetic);
     Require(table.success, table.message);
     std::vector<T47ControlPoint> points;
     for (const auto& cells : table.cells) {

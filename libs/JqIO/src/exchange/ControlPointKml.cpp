@@ -101,7 +101,8 @@ void WriteOutline(QXmlStreamWriter& xml, const KmlControlPoint& point)
 bool ReadKmlControlPoints(const QString& path, std::vector<KmlControlPoint>& points,
                           QString& message)
 {
-    const auto file = LocalTableFileRepository::ReadPoints(path.toStdString());
+    const auto file = LocalTableFileRepository::ReadPoints(path.toStdString(),
+                                                           JqDomain::CoordinateKind::Geodetic);
     if (!file.success) {
         message = ToQString(file.message);
         return false;

@@ -1,6 +1,7 @@
 #include "tables/LocalTableFileRepository.h"
 
 #include "Errors.h"
+#include "coordinates/TableColumns.h"
 #include "coordinates/TableLayout.h"
 #include "tables/TextTable.h"
 #include "tables/Workbook.h"
@@ -14,6 +15,7 @@
 namespace JqIO {
 namespace {
 
+using JqDomain::CoordinateKind;
 using JqDomain::TableReadResult;
 using Rows = JqDomain::TextRows;
 
@@ -59,8 +61,13 @@ TableReadResult LocalTableFileRepository::Read(const std::string& path)
         const bool isWorkbook = file.suffix().toLower() == "xlsx";
 
         TableReadResult result;
-        result.cells =
-            isWorkbook ? ReadWorkbookRows(file.filePath()) : ReadTextTable(file.filePath());
+        if (isWorkbook) {
+            result.cells = ReadWorkbookRows(file.filePath());
+        } else {
+            TextTable table = ReadTextTable(file.filePath());
+            result.cells = std::move(table.rows);
+            result.isPartedByBlanks = table.isPartedByBlanks;
+        }
         result.rows = int(result.cells.size());
         for (const auto& row : result.cells)
             result.columns = std::max(result.columns, int(row.size()));
@@ -76,11 +83,15 @@ TableReadResult LocalTableFileRepository::Read(const std::string& path)
     return read;
 }
 
-TableReadResult LocalTableFileRepository::ReadPoints(const std::string& path)
+TableReadResult LocalTableFileRepository::ReadPoints(const std::string& path,
+                                                     std::optional<CoordinateKind> kind)
 {
     auto read = Read(path);
-    const auto arrange = [&read] { JqAlgorithm::ArrangePointTable(read.cells); };
-    read.success = read.success && JqShared::Attempt(&read.message, arrange);
+    read.success = read.success && JqShared::Attempt(&read.message, [&] {
+                       if (read.isPartedByBlanks)
+                           JqAlgorithm::JoinWords(read.cells);
+                       read.notes = JqAlgorithm::ArrangePointTable(read.cells, kind);
+                   });
     read.rows = int(read.cells.size());
     return read;
 }

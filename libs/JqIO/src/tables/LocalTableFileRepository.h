@@ -1,7 +1,9 @@
 #pragma once
 
+#include "coordinates/CoordinateRecords.h"
 #include "tables/TableRecords.h"
 
+#include <optional>
 #include <string>
 
 namespace JqIO {
@@ -12,8 +14,11 @@ namespace JqIO {
 class LocalTableFileRepository {
 public:
     static JqDomain::TableReadResult Read(const std::string& path);
-    /// A table of points from anywhere: its columns come as `ArrangePointTable` leaves them.
-    static JqDomain::TableReadResult ReadPoints(const std::string& path);
+    /// A table of points from anywhere: its columns come as `ArrangePointTable` leaves them, with
+    /// its notes for the user. Where points have two places, one of this kind comes first.
+    static JqDomain::TableReadResult
+    ReadPoints(const std::string& path,
+               std::optional<JqDomain::CoordinateKind> kind = std::nullopt);
 };
 
 } // namespace JqIO

@@ -174,7 +174,7 @@ QStringList SplitTextLine(const QString& line, char separator)
 }
 
 /// Tabs at a line's end make no cells.
-TextRow SplitLine(std::string_view line, Tabs tabs)
+TextRow SplitLine(std::string_view line, Tabs tabs, char& separator)
 {
     const bool isTabbed = tabs != Tabs::AreBlanks && IsTabbed(line);
     std::string aligned;
@@ -182,7 +182,7 @@ TextRow SplitLine(std::string_view line, Tabs tabs)
         line = aligned = WithSingleTabs(line);
     const bool hasCells =
         isTabbed && (tabs == Tabs::PartCells || std::ranges::count(line, '\t') >= 2);
-    const char separator = hasCells ? '\t' : HasCommas(line) ? ',' : ' ';
+    separator = hasCells ? '\t' : HasCommas(line) ? ',' : ' ';
 
     TextRow row;
     if (IsPlain(line))
@@ -195,19 +195,29 @@ TextRow SplitLine(std::string_view line, Tabs tabs)
     return row;
 }
 
-Rows SplitRows(const QByteArray& utf8Lines, Tabs tabs)
+struct Piece {
+    Rows rows{};
+    int pointsAtBlanks = 0; // less those that tabs or commas part
+};
+
+Piece SplitRows(const QByteArray& utf8Lines, Tabs tabs)
 {
     const auto lines = LinesOf({utf8Lines.constData(), std::size_t(utf8Lines.size())});
-    Rows rows(lines.size());
-    std::ranges::transform(lines, rows.begin(),
-                           [=](std::string_view line) { return SplitLine(line, tabs); });
-    std::erase_if(rows,
+    Piece piece{.rows = Rows(lines.size())};
+    std::ranges::transform(lines, piece.rows.begin(), [&](std::string_view line) {
+        char separator = ' ';
+        TextRow row = SplitLine(line, tabs, separator);
+        if (std::ranges::count_if(row, LooksLikeNumber) > 1)
+            piece.pointsAtBlanks += separator == ' ' ? 1 : -1;
+        return row;
+    });
+    std::erase_if(piece.rows,
                   [](const TextRow& row) { return std::ranges::all_of(row, &std::string::empty); });
-    return rows;
+    return piece;
 }
 
 /// All threads take pieces of whole lines in turn. Nothing when one isn't `accept`ed.
-std::optional<Rows> ReadRows(QIODevice& text, bool (*accept)(QByteArrayView))
+std::optional<TextTable> ReadRows(QIODevice& text, bool (*accept)(QByteArrayView))
 {
     constexpr qint64 pieceSize = 100'000;
     const auto readPiece = [&text] {
@@ -218,13 +228,13 @@ std::optional<Rows> ReadRows(QIODevice& text, bool (*accept)(QByteArrayView))
     const qint64 start = text.pos();
     const Tabs tabs = RoleOfTabs(readPiece().toStdString());
     text.seek(start);
-    std::vector<Rows> pieces(text.size() / pieceSize + 1);
+    std::vector<Piece> pieces(text.size() / pieceSize + 1);
     auto nextPiece = pieces.begin();
     std::mutex reading;
     std::atomic<bool> isAccepted = true;
     JqShared::ParallelFor(pieces.size(), JqShared::HardwareThreads(), [&](std::size_t, unsigned) {
         std::unique_lock lock(reading);
-        Rows& piece = *nextPiece++;
+        Piece& piece = *nextPiece++;
         const QByteArray bytes = readPiece();
         lock.unlock();
         if (isAccepted && accept(bytes))
@@ -236,24 +246,30 @@ std::optional<Rows> ReadRows(QIODevice& text, bool (*accept)(QByteArrayView))
     if (!isAccepted)
         return {};
 
-    Rows rows;
-    rows.reserve(std::transform_reduce(pieces.begin(), pieces.end(), std::size_t(0), std::plus(),
-                                       std::ranges::size));
-    for (Rows& piece : pieces)
-        std::ranges::move(piece, std::back_inserter(rows));
-    return rows;
+    TextTable table;
+    std::size_t size = 0;
+    int pointsAtBlanks = 0;
+    for (const Piece& piece : pieces) {
+        size += piece.rows.size();
+        pointsAtBlanks += piece.pointsAtBlanks;
+    }
+    table.isPartedByBlanks = pointsAtBlanks > 0;
+    table.rows.reserve(size);
+    for (Piece& piece : pieces)
+        std::ranges::move(piece.rows, std::back_inserter(table.rows));
+    return table;
 }
 
 } // namespace
 
-JqDomain::TextRows ReadTextTable(const QString& path)
+TextTable ReadTextTable(const QString& path)
 {
     QFile file(path);
     Require(file.open(QIODevice::ReadOnly), "表格文件无法打开");
     if (file.peek(3) == "\xEF\xBB\xBF")
         file.skip(3);
-    if (auto rows = ReadRows(file, IsUtf8))
-        return std::move(*rows);
+    if (auto table = ReadRows(file, IsUtf8))
+        return std::move(*table);
 
     const auto bytes = ReadFileBytes(path);
     Require(bytes, "表格文件无法打开");

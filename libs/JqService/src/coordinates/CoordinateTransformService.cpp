@@ -9,9 +9,10 @@ namespace JqService {
 
 using namespace JqDomain;
 
-TableReadResult CoordinateTransformService::ReadTable(const std::string& path)
+TableReadResult CoordinateTransformService::ReadTable(const std::string& path,
+                                                      std::optional<CoordinateKind> kind)
 {
-    return JqIO::LocalTableFileRepository::ReadPoints(path);
+    return JqIO::LocalTableFileRepository::ReadPoints(path, kind);
 }
 
 PointTableResult CoordinateTransformService::ConvertTable(const PointTableRequest& request,

@@ -3,13 +3,17 @@
 #include "FileWriteResult.h"
 #include "coordinates/PointTableRecords.h"
 
+#include <optional>
+
 namespace JqService {
 
 /// Converts tables of points with a T47 set, and reads and saves them. Failures are in the results;
 /// nothing is thrown.
 class CoordinateTransformService {
 public:
-    static JqDomain::TableReadResult ReadTable(const std::string& path);
+    /// Where points have two places, one of this kind comes first.
+    static JqDomain::TableReadResult
+    ReadTable(const std::string& path, std::optional<JqDomain::CoordinateKind> kind = std::nullopt);
     /// Each row is a name and three values.
     static JqDomain::PointTableResult ConvertTable(const JqDomain::PointTableRequest& request,
                                                    JqDomain::TextRows rows);

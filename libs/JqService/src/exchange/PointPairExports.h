@@ -13,7 +13,8 @@ inline JqIO::PointTable<JqDomain::ControlPointPair> ReadPointPairs(const std::st
                                                                    const std::string& outputPath)
 {
     Require(!inputPath.empty() && !outputPath.empty(), "控制点成果输入或输出路径为空");
-    const auto file = JqIO::LocalTableFileRepository::ReadPoints(inputPath);
+    const auto file =
+        JqIO::LocalTableFileRepository::ReadPoints(inputPath, JqDomain::CoordinateKind::Geodetic);
     Require(file.success, file.message);
     return JqIO::ParseControlPointPairs(file.cells);
 }

@@ -65,7 +65,8 @@ Triple Service::ConvertGeodetic(const Triple& point, bool toGeodetic,
 TableReadResult Service::ReadPointPairTable(const std::string& path)
 {
     using JqAlgorithm::CoordinatePairKind;
-    TableReadResult table = JqIO::LocalTableFileRepository::ReadPoints(path);
+    TableReadResult table =
+        JqIO::LocalTableFileRepository::ReadPoints(path, CoordinateKind::Geodetic);
     if (!table.success)
         return table;
     auto pairs = JqAlgorithm::ParsePointPairRows(table.cells, CoordinatePairKind::Undecided,

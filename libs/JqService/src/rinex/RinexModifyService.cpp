@@ -69,7 +69,7 @@ bool RinexModifyService::ParseHeight(const std::string& text, double& metres)
 ControlPointReadResult RinexModifyService::ReadControlPoints(const std::string& path)
 {
     return Guarded<ControlPointReadResult>([&] {
-        const auto table = Tables::ReadPoints(path);
+        const auto table = Tables::ReadPoints(path, CoordinateKind::Geodetic);
         Require(table.success, table.message);
         ControlPointReadResult result;
         for (const TextRow& cells : table.cells)

@@ -39,17 +39,14 @@ struct Reading {
     }
 };
 
-TextRows Cells(const std::string& path)
+TextRows Cells(const std::string& path, CoordinateKind kind)
 {
-    return JqService::CoordinateTransformService::ReadTable(path).cells;
+    return JqService::CoordinateTransformService::ReadTable(path, kind).cells;
 }
 
 Reading ReadForConversion(const std::string& path, CoordinateKind kind)
 {
-    TextRows cells = Cells(path);
-    if (kind == CoordinateKind::Plane)
-        JqAlgorithm::PreferPlaneColumns(cells);
-    const auto selected = JqAlgorithm::SelectCalculationPoints(cells, {.kind = kind});
+    const auto selected = JqAlgorithm::SelectCalculationPoints(Cells(path, kind), {.kind = kind});
     Reading reading{.skipped = selected.skipped};
     for (const TextRow& row : selected.rows)
         reading.add(row, kind);
@@ -58,7 +55,7 @@ Reading ReadForConversion(const std::string& path, CoordinateKind kind)
 
 Reading ReadForDeformation(const std::string& path, CoordinateKind kind)
 {
-    const auto sheet = JqAlgorithm::ReadDeformationSheet(Cells(path), kind);
+    const auto sheet = JqAlgorithm::ReadDeformationSheet(Cells(path, kind), kind);
     Reading reading{.skipped = sheet.ignored};
     for (const TextRow& row : sheet.points)
         reading.add(row, sheet.kind);
@@ -67,7 +64,7 @@ Reading ReadForDeformation(const std::string& path, CoordinateKind kind)
 
 Reading ReadPairs(const std::string& path, CoordinateKind kind)
 {
-    const auto selected = JqAlgorithm::SelectControlPointPairs(Cells(path), {.kind = kind},
+    const auto selected = JqAlgorithm::SelectControlPointPairs(Cells(path, kind), {.kind = kind},
                                                                {.kind = CoordinateKind::Plane});
     Reading reading{.skipped = selected.skipped};
     for (const TextRow& row : selected.rows)
@@ -87,9 +84,9 @@ Reading ReadCommonPoints(const std::string& path, CoordinateKind kind)
     return reading;
 }
 
-Reading ReadForMap(const std::string& path, CoordinateKind)
+Reading ReadForMap(const std::string& path, CoordinateKind kind)
 {
-    const auto table = JqIO::ParseKmlControlPoints(Cells(path));
+    const auto table = JqIO::ParseKmlControlPoints(Cells(path, kind));
     Reading reading{.skipped = std::size_t(table.ignoredRows)};
     for (const auto& point : table.points)
         reading.points.push_back({point.name, {point.latitude, point.longitude, point.height}});

@@ -206,9 +206,14 @@ void SurveyorsTable::addPlane(Place place)
     if (m_form == Book && m_hasCaptions && oddly(25)) // a merged cell in each row
         m_columns.push_back({"", QStringList(qsizetype(m_points.size()), "")});
     m_columns.push_back(east);
-    // Mapping programs want east first. On a site's own grid nobody sees that without captions.
-    if (m_kind == Plane && m_columns.end()[-2].caption == north.caption && north.above.isEmpty() &&
-        (m_hasCaptions || !m_isSiteGrid) && oddly(15))
+    // Mapping programs want east first. They write no running numbers: behind the names are codes.
+    // On a site's own grid nobody sees the order without captions, unless the codes are empty.
+    const bool hasNumbers = m_columns[0].cells[0] != m_points[0].name;
+    const bool hasEmptyCodes = m_columns.size() == 4 && m_columns[1].cells.join("").isEmpty();
+    const bool canTell = m_hasCaptions
+                             ? m_columns.end()[-2].caption == north.caption && north.above.isEmpty()
+                             : !m_isSiteGrid && !hasNumbers;
+    if (m_kind == Plane && (canTell ? oddly(15) : !m_hasCaptions && m_isSiteGrid && hasEmptyCodes))
         std::swap(m_columns.back(), m_columns.end()[-2]);
     addHeights(place, captions[2]);
 }

@@ -155,12 +155,16 @@ bool ControlPointPage::importControlPointPairs()
                                                "T47ControlPointFile"});
     if (path.isEmpty())
         return false;
-    const auto file = JqWorkflow::CoordinateTransformWorkflow::ReadTable(ToUtf8StdString(path));
+    const bool seven = panel.method() == T47CalculationMethod::SevenParameter;
+    const bool isFromDegrees =
+        !seven && panel.kind(ParameterPanel::Source) == CoordinateKind::Geodetic;
+    const auto file = JqWorkflow::CoordinateTransformWorkflow::ReadTable(
+        ToUtf8StdString(path),
+        isFromDegrees ? std::optional(CoordinateKind::Geodetic) : std::nullopt);
     if (!file.success) {
         log.appendError(QString("控制点对导入失败：%1").arg(ToQString(file.message)));
         return false;
     }
-    const bool seven = panel.method() == T47CalculationMethod::SevenParameter;
     const auto source = panel.notationOf(ParameterPanel::Source, file.cells, 1);
     const auto pairs = SelectControlPointPairs(
         file.cells, source, panel.notationOf(ParameterPanel::Target, file.cells, 4));
@@ -182,6 +186,7 @@ bool ControlPointPage::importControlPointPairs()
     suggestMeridian();
     settlePlane(collectControlPoints().points);
     log.appendLog(QString("控制点对已导入：%1").arg(path));
+    m_context.report(file.notes);
     if (pairs.skipped > 0)
         log.appendError(QString("已跳过 %1 行无法读取的数据").arg(pairs.skipped));
     if (!seven && JqIO::Gnss::RepeatsEllipsoidalHeights(file.cells))

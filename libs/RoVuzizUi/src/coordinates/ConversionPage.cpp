@@ -73,13 +73,13 @@ AngleStyle ConversionPage::angleStyle() const
 
 bool ConversionPage::hasInput() const
 {
-    return m_table->anyRow([this](int row) { return m_table->hasText(row, Source, 3); });
+    return m_table->anyRow([this](int row) { return m_table->hasText(row, Source, 2); });
 }
 
 bool ConversionPage::hasCompleteRow() const
 {
     return m_table->anyRow([this](int row) {
-        return m_table->hasText(row, Result, 3) && m_table->hasText(row, Source, 3);
+        return m_table->hasText(row, Result, 2) && m_table->hasText(row, Source, 2);
     });
 }
 
@@ -102,21 +102,21 @@ bool ConversionPage::importCalculationPoints()
     if (path.isEmpty())
         return false;
     const WaitCursor busy;
-    auto file = JqWorkflow::CoordinateTransformWorkflow::ReadTable(ToUtf8StdString(path));
+    const bool seven = panel.method() == T47CalculationMethod::SevenParameter;
+    const auto file = JqWorkflow::CoordinateTransformWorkflow::ReadTable(
+        ToUtf8StdString(path),
+        seven ? std::nullopt : std::optional(panel.kind(ParameterPanel::Source)));
     if (!file.success) {
         log.appendError(QString("计算点文件无法读取：%1").arg(ToQString(file.message)));
         return false;
     }
     JqShared::FollowInput(path, "T47CalcPointSave");
-    const bool seven = panel.method() == T47CalculationMethod::SevenParameter;
-    if (!seven && panel.kind(ParameterPanel::Source) == CoordinateKind::Plane)
-        PreferPlaneColumns(file.cells);
     const auto points = SelectCalculationPoints(
         file.cells, panel.notationOf(ParameterPanel::Source, file.cells, 1));
     if (points.rows.empty()) {
         log.appendError(
             QString(
-                "计算点文件按“%1”读取没有有效行，表格保持不变：请核对源坐标类型；每行要有点号和三个坐标值，没有高程时请填 0")
+                "计算点文件按“%1”读取没有有效行，表格保持不变：请核对源坐标类型；每行要有点号和坐标，高程要么都有，要么都没有")
                 .arg(panel.kindNames()));
         return false;
     }
@@ -126,6 +126,7 @@ bool ConversionPage::importCalculationPoints()
     m_file = path;
     panel.jobs().showData(jobData(), ParameterJobs::Conversion);
     log.appendLog(QString("计算点已导入：%1").arg(path));
+    m_context.report(file.notes);
     if (points.skipped > 0)
         log.appendError(QString("已跳过 %1 行无法读取的数据").arg(points.skipped));
     return true;

@@ -3,6 +3,8 @@
 #include "coordinates/ParameterJobs.h"
 #include "coordinates/ParameterPanel.h"
 #include "forms/LogPane.h"
+#include "tables/TableRecords.h"
+#include "text/Utf8.h"
 
 namespace RoVuzizUi {
 
@@ -10,6 +12,14 @@ namespace RoVuzizUi {
 struct CoordinateContext {
     ParameterPanel& panel;
     LogPane& log;
+
+    void report(const JqDomain::TableNotes& notes) const
+    {
+        if (!notes.columns.empty())
+            log.appendLog(ToQString(notes.columns));
+        if (!notes.doubt.empty())
+            log.appendWarning(ToQString(notes.doubt));
+    }
 };
 
 } // namespace RoVuzizUi

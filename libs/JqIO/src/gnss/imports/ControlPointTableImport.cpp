@@ -182,7 +182,8 @@ ProjectReadResult ImportControlPointTable(const std::string& path)
     return Guarded<ProjectReadResult>([&] {
         Require(QFileInfo(ToQString(path)).size() <= NetworkFileSizeLimit,
                 "控制点文件不得超过 128 MiB");
-        const auto table = LocalTableFileRepository::ReadPoints(path);
+        const auto table =
+            LocalTableFileRepository::ReadPoints(path, JqDomain::CoordinateKind::Geodetic);
         Require(table.success, table.message);
         if (std::ranges::any_of(table.cells, IsNetworkCsv))
             return ProjectReadResult{

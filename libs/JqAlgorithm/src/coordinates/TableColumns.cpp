@@ -1,0 +1,270 @@
+#include "coordinates/TableColumns.h"
+
+#include "coordinates/CoordinateCells.h"
+#include "coordinates/CoordinateNotation.h"
+#include "text/TextColumns.h"
+
+#include <algorithm>
+#include <ranges>
+#include <span>
+
+namespace JqAlgorithm {
+
+using namespace JqDomain;
+
+namespace {
+
+/// Short words stand alone: E(m), X(E), but not the E of "Level".
+bool Holds(std::string_view caption, std::string_view word)
+{
+    constexpr std::size_t LongestAlone = 2;
+    const auto isLetter = [&](std::size_t i) {
+        return i < caption.size() && caption[i] >= 'A' && caption[i] <= 'Z';
+    };
+    for (auto i = caption.find(word); i != caption.npos; i = caption.find(word, i + 1))
+        if (word.size() > LongestAlone || (!isLetter(i - 1) && !isLetter(i + word.size())))
+            return true;
+    return false;
+}
+
+/// The first line with a word that the caption holds tells.
+ColumnRole RoleOf(std::string_view caption)
+{
+    using enum ColumnRole;
+    constexpr std::pair<ColumnRole, std::string_view> roles[] = {
+        {Unknown, "Δ 分段"}, // saved projection deformations are read back as they stand
+        {Name, "点号 点名"},
+        {North, "纵"},
+        {East, "横"},
+        {Height, "高差"}, // from a site's own zero
+        {Other,
+         "增量 改正 图幅 地块 宗地 圈 长 角 径 距 深 差 异常 精度 级 码 类 仪 镜 觇 天线 量 注 说明 日期 时间 中央 "
+         "HZ RMS DOP CLASS CODE DATE TIME ANT"},
+        {Latitude, "纬 LAT"},
+        {Longitude, "经 LON LNG"},
+        {North, "北坐标 北向 (北 （北 NORTH N"},
+        {East, "东 EAST E"},
+        {North, "X A"}, // a drawing's X(E) is east
+        {East, "Y"},
+        {Latitude, "B"},
+        {Longitude, "L"},
+        {EllipsoidalHeight, "大地高 椭球 ELL"},
+        {Height, "高 拔 ELEV HEIGHT ALT HGT HT H Z U"},
+        {North, "北"}, // but not in "北京54Y"
+        {Unknown, "坐标系"},
+        {Coordinate, "坐标"},
+        {Name, "点 名 桩 孔 站 NAME POINT STATION LABEL"},
+        {Number, "号 序 ID NO #"},
+    };
+    const std::string text = JqShared::AsciiUpper(caption);
+    for (const auto& [role, words] : roles)
+        for (const auto word : std::views::split(words, ' '))
+            if (Holds(text, std::string_view(word.begin(), word.end())))
+                return role;
+    return Unknown;
+}
+
+std::optional<CellValue> ReadValue(std::string text)
+{
+    MakePlain(text);
+    if (const auto number = ReadNumberCell(text)) {
+        const std::size_t point = text.find('.');
+        return CellValue{*number, point == text.npos ? 0 : int(text.size() - point - 1)};
+    }
+    if (const auto degrees = ReadAngleCell(text, true))
+        return CellValue{*degrees, 0, true};
+    return {};
+}
+
+/// Whether two values stand side by side, but for empty cells.
+bool MayBePoint(const TextRow& row)
+{
+    if (IsSetting(row))
+        return false;
+    bool follows = false;
+    for (const std::string& text : row) {
+        const bool isValue = ReadValue(text).has_value();
+        if (isValue && follows)
+            return true;
+        follows = isValue || (follows && text.empty());
+    }
+    return false;
+}
+
+/// A title or a note has fewer words, or names no coordinate.
+bool HoldsCaptions(const TextRow& row)
+{
+    constexpr int FewestCaptions = 3;
+    const auto isWord = [](const std::string& text) {
+        return !text.empty() && text.find("：") == text.npos && !ReadValue(text);
+    };
+    const auto isPart = [](const std::string& text) { return RoleOf(text) > ColumnRole::Other; };
+    return std::ranges::count_if(row, isWord) >= FewestCaptions && std::ranges::any_of(row, isPart);
+}
+
+/// The rows above the first point hold captions in one line, or in more below those that go across
+/// several columns.
+std::vector<std::string> ReadCaptions(std::span<const TextRow> above, std::size_t& firstRow)
+{
+    std::vector<std::string> captions;
+    for (std::size_t i = 0; i < above.size(); ++i) {
+        const TextRow& row = above[i];
+        if (!captions.empty() && row[0].empty()) {
+            captions.resize(std::max(captions.size(), row.size()));
+            for (std::size_t k = 0; k < row.size(); ++k)
+                captions[k] += (captions[k].empty() ? "" : " ") + row[k];
+        } else if (HoldsCaptions(row)) {
+            captions = row;
+            firstRow = i;
+        }
+    }
+    return captions;
+}
+
+/// Whether three columns hold degrees, minutes and seconds.
+bool HoldAngles(std::span<const TableColumn> columns)
+{
+    const auto isBelow = [&](std::size_t part, double limit) {
+        return columns[part].HasValues() &&
+               std::ranges::all_of(columns[part].values, [=](const auto& value) {
+                   return !value || (value->number >= 0 && value->number < limit);
+               });
+    };
+    return isBelow(0, 180) && isBelow(1, 60) && isBelow(2, 60) && !columns[0].HasDecimals() &&
+           !columns[1].HasDecimals() && columns[2].HasDecimals();
+}
+
+void JoinAngles(std::vector<TableColumn>& columns)
+{
+    const auto beginAt = [&](std::size_t i) {
+        return HoldAngles(std::span(columns).subspan(i)) &&
+               HoldAngles(std::span(columns).subspan(i + 3));
+    };
+    std::size_t first = 1;
+    while (first + 6 <= columns.size() && !beginAt(first))
+        ++first;
+    if (first + 6 > columns.size())
+        return;
+    for (const std::size_t i : {first, first + 1}) {
+        TableColumn& degrees = columns[i];
+        degrees.cellCount = 3;
+        for (std::size_t row = 0; row < degrees.values.size(); ++row)
+            if (auto& value = degrees.values[row])
+                value = CellValue{value->number, 0, true};
+        columns.erase(columns.begin() + long(i) + 1, columns.begin() + long(i) + 3);
+    }
+}
+
+/// "点 名", "Point ID", "Ellipsoid Height", "X (m)"; but not "北 东 高".
+bool BelongTogether(const std::string& word, const std::string& next)
+{
+    using enum ColumnRole;
+    const ColumnRole first = RoleOf(word), second = RoleOf(next);
+    const auto isAscii = [](const std::string& text) { return text[0] > 0; };
+    const auto isSign = [&](const std::string& text) { return text.size() == 3 && !isAscii(text); };
+    return next.starts_with('(') || next.starts_with("（") ||
+           (first == Name && (second == Name || second == Number) &&
+            (isAscii(word) || isSign(word))) ||
+           (first >= Height && second >= Height && isAscii(next)) ||
+           (isSign(word) && isSign(next) && second < Latitude);
+}
+
+} // namespace
+
+bool IsSetting(const TextRow& row)
+{
+    return !row.empty() && (row[0].find('=') != std::string::npos || row.back() == "@");
+}
+
+bool IsGap(std::string_view cell)
+{
+    constexpr std::string_view signs[] = {"", "/", "-", "--", "—", "——", "无"};
+    return std::ranges::find(signs, cell) != std::end(signs);
+}
+
+bool TableColumn::HasValues() const
+{
+    return std::ranges::any_of(values, [](const auto& value) { return value.has_value(); });
+}
+
+bool TableColumn::IsNumeric() const
+{
+    std::ptrdiff_t balance = 0;
+    for (std::size_t row = 0; row < texts.size(); ++row)
+        balance += values[row] ? 1 : -!IsGap(texts[row]);
+    return HasValues() && balance >= 0;
+}
+
+bool TableColumn::HasDecimals() const
+{
+    return std::ranges::any_of(values, [](const auto& value) { return value && value->decimals; });
+}
+
+TableColumns ReadColumns(const TextRows& rows)
+{
+    constexpr std::size_t Enough = 300;
+    const std::size_t firstPoint = std::ranges::find_if(rows, MayBePoint) - rows.begin();
+    TableColumns table{.firstRow = firstPoint};
+    auto& columns = table.columns;
+    const auto captions = ReadCaptions(std::span(rows).first(firstPoint), table.firstRow);
+    auto points = rows | std::views::drop(firstPoint) | std::views::filter(MayBePoint);
+    for (std::size_t count = 0; const TextRow& row : points | std::views::take(Enough)) {
+        while (columns.size() < row.size())
+            columns.push_back({.cell = columns.size()});
+        for (TableColumn& column : columns) {
+            column.texts.resize(count);
+            column.values.resize(count);
+            column.texts.emplace_back();
+            if (column.cell < row.size())
+                column.texts.back() = row[column.cell];
+            column.values.push_back(ReadValue(std::string(column.texts.back())));
+        }
+        ++count;
+    }
+    JoinAngles(columns);
+    for (TableColumn& column : columns)
+        if (column.cell < captions.size()) {
+            column.caption = captions[column.cell];
+            column.role = RoleOf(column.caption);
+        }
+    if (!captions.empty()) // else any value may lack
+        std::erase_if(columns, [](const TableColumn& column) {
+            return column.caption.empty() &&
+                   std::ranges::all_of(column.texts, &std::string_view::empty);
+        });
+    return table;
+}
+
+void JoinWords(TextRows& rows)
+{
+    for (TextRow& row : rows)
+        if (row.size() > 2)
+            row.erase(std::remove(row.begin() + 1, row.end(), "m"), row.end());
+    const auto firstPoint = std::ranges::find_if(rows, MayBePoint);
+    if (firstPoint == rows.end())
+        return;
+    const auto isValue = [](const std::string& text) { return ReadValue(text).has_value(); };
+    const std::size_t width =
+        std::ranges::find_if(*firstPoint | std::views::reverse, isValue).base() -
+        firstPoint->begin();
+    for (TextRow& row : std::span(rows.begin(), firstPoint)) {
+        if (!HoldsCaptions(row))
+            continue;
+        TextRow captions;
+        for (const std::string& word : row) {
+            if (!captions.empty() && !captions.back().empty() &&
+                BelongTogether(captions.back(), word))
+                captions.back() += ' ' + word;
+            else
+                captions.push_back(word);
+            const bool isNumbered = word.back() >= '0' && word.back() <= '9';
+            if (RoleOf(captions.back()) == ColumnRole::Coordinate && !isNumbered)
+                captions.emplace_back(); // it stands above two columns
+        }
+        if (captions.size() < width)
+            captions.resize(1); // nobody can tell what stands above what
+        row = std::move(captions);
+    }
+}
+
+} // namespace JqAlgorithm

@@ -1,0 +1,65 @@
+#pragma once
+
+#include "tables/TableRecords.h"
+
+#include <optional>
+#include <string_view>
+
+// What the columns of a table say about themselves: by their captions, and by their first rows.
+namespace JqAlgorithm {
+
+/// A number or an angle.
+struct CellValue {
+    double number = 0;
+    int decimals = 0;
+    bool isAngle = false;
+};
+
+enum class ColumnRole {
+    Unknown,
+    Number, ///< of a line or a point
+    Name,
+    Other, ///< no part of a point
+    Latitude,
+    Longitude,
+    North,
+    East,
+    Coordinate, ///< of any kind, maybe above several columns
+    Height,
+    EllipsoidalHeight,
+};
+
+struct TableColumn {
+    std::size_t cell = 0;      ///< its place in the rows
+    std::size_t cellCount = 1; ///< 3 where degrees, minutes and seconds have one each
+    std::string caption{};
+    ColumnRole role = ColumnRole::Unknown; ///< by the caption
+    std::vector<std::string_view> texts{}; ///< of the first rows that may be points
+    std::vector<std::optional<CellValue>> values{};
+
+    bool HasValues() const;
+    /// Has more values than words.
+    bool IsNumeric() const;
+    bool HasDecimals() const;
+};
+
+struct TableColumns {
+    std::vector<TableColumn> columns{};
+    std::size_t firstRow = 0; ///< the captions or the first point, below titles and notes
+};
+
+/// Land offices put lines such as "带号=39" above their points, and before each parcel one that
+/// ends in "@".
+bool IsSetting(const JqDomain::TextRow& row);
+
+/// Whether a cell says that a value lacks.
+bool IsGap(std::string_view cell);
+
+/// Without empty columns that have no caption: the right halves of merged cells.
+TableColumns ReadColumns(const JqDomain::TextRows& rows);
+
+/// Of lines that were split at blanks, joins the words of each caption, and drops units behind
+/// numbers, so that both stand in their columns.
+void JoinWords(JqDomain::TextRows& rows);
+
+} // namespace JqAlgorithm
