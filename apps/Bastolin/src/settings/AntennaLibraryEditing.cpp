@@ -43,7 +43,7 @@ void OfferCorrectedHeights(GnssContext& context,
                 .arg(fileIds.size());
         if (state.isLocked())
             continue;
-        if (AskToProceed(&context.window, "天线参数", question, "重新换算"))
+        if (AskToProceed(&context.window, "天线参数", question, "重新换算", {}, "保持原天线高"))
             state.finishEdit(state.controller().SetObservationAntennaModel(fileIds, model));
         else
             OpenGnssSettings().setValue(KeepingKey(state, model), true);

@@ -30,6 +30,8 @@ using JqWorkflow::GnssProjectController;
 
 namespace {
 
+const AnswerTexts KeepOrReturn{"仍用原参数", "返回"};
+
 /// A common point that was added and never filled in.
 bool IsBlank(const JqDomain::Gnss::CommonPointRow& point)
 {
@@ -209,7 +211,8 @@ bool GnssCoordinateSettingsDialog::acceptsFit(const JqDomain::GaussProjectionSet
            Confirm(this, "参数与投影不符",
                    "投影已经改变，而“平面转换”或“高程拟合”的参数是按原来的投影求得的，"
                    "用在现在的投影上坐标会出错。请先在“参数计算”页重新计算。\n\n"
-                   "仍然保留这些参数吗？");
+                   "仍然保留这些参数吗？",
+                   KeepOrReturn);
 }
 
 bool GnssCoordinateSettingsDialog::acceptsHeights(const JqDomain::GaussProjectionSettings& system)
@@ -234,7 +237,8 @@ bool GnssCoordinateSettingsDialog::settlesFit()
                project->coordinateParameterRows == m_project.coordinateParameterRows ||
                Confirm(this, "共同点已改动",
                        "共同点有改动或是新导入的，现有的转换参数不是由它们算出的。要使用它们，"
-                       "请先在“参数计算”页计算并应用参数。\n\n仍然保留现有参数吗？");
+                       "请先在“参数计算”页计算并应用参数。\n\n仍然保留现有参数吗？",
+                       KeepOrReturn);
     }
     auto applied = system;
     m->commonPoints->applyFit(applied);

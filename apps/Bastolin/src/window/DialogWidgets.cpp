@@ -75,12 +75,12 @@ void ShowReasons(QWidget* parent, const QString& title, const QString& summary,
 }
 
 bool AskToProceed(QWidget* parent, const QString& title, const QString& text,
-                  const QString& proceed, const QString& objectName)
+                  const QString& proceed, const QString& objectName, const QString& refuse)
 {
     QMessageBox box(QMessageBox::Question, title, text, QMessageBox::NoButton, parent);
     box.setObjectName(objectName);
     const QPushButton* yes = box.addButton(proceed, QMessageBox::AcceptRole);
-    box.setDefaultButton(box.addButton("取消", QMessageBox::RejectRole));
+    box.setDefaultButton(box.addButton(refuse, QMessageBox::RejectRole));
     box.exec();
     return box.clickedButton() == yes;
 }

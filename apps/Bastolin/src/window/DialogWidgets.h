@@ -30,9 +30,10 @@ QPushButton* AddActionButton(QDialogButtonBox* box, const QString& text,
 void ShowReasons(QWidget* parent, const QString& title, const QString& summary,
                  const QString& reasons, const QString& name);
 
-/// A question with the buttons `proceed` and "取消"; true for the first. Enter and Esc take the
+/// A question with the buttons `proceed` and `refuse`; true for the first. Enter and Esc take the
 /// second.
 bool AskToProceed(QWidget* parent, const QString& title, const QString& text,
-                  const QString& proceed, const QString& objectName = {});
+                  const QString& proceed, const QString& objectName = {},
+                  const QString& refuse = "取消");
 
 } // namespace DuVazuVa

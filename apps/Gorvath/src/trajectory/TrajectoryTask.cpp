@@ -17,7 +17,7 @@ TrajectoryTask::TrajectoryTask(const QJsonObject& json)
       selections(ObservationSelectionsFromJson(json[u"observationSelections"].toArray()))
 {
     RequireNoError(JqAlgorithm::Gnss::ValidateProcessingSettings(settings));
-    Require(base.hasPosition, "缺少近似坐标，请在观测属性中填写：" + base.name);
+    Require(base.hasPosition, "缺少近似坐标，请导入与测站同名的控制点：" + base.name);
 }
 
 double TrajectoryTask::Option(const char* key) const

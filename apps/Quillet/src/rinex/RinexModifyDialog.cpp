@@ -315,9 +315,10 @@ bool RinexModifyDialog::confirmHeightPlace()
     const QString points = m->pointsPath->text();
     if (m->atPhaseCentre->isChecked() && !m->heightPlaceFor.isEmpty() &&
         m->heightPlaceFor != points &&
-        !Confirm(this, ModifyTitle,
-                 "“高程在接收机相位中心”是为上一个控制点文件选的。\n" +
-                     QFileInfo(points).fileName() + " 的高程也在接收机相位中心吗？"))
+        !Confirm(
+            this, ModifyTitle,
+            QString("“高程在接收机相位中心”仍然选中：写入时会在 %1 的大地高上加仪器高。继续吗？")
+                .arg(QFileInfo(points).fileName())))
         return false;
     m->heightPlaceFor = points;
     return true;

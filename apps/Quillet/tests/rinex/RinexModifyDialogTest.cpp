@@ -141,7 +141,7 @@ TEST_F(QuilletWindow, HeightsAtThePhaseCentreAreAskedAboutForTheNextSitesPoints)
     press(window, "打开控制点文件");
     press(window, "修改观测基站坐标");
     EXPECT_THAT(answers.lastBox().text.toStdString(),
-                testing::HasSubstr("site2.csv 的高程也在接收机相位中心吗？"));
+                testing::HasSubstr("写入时会在 site2.csv 的大地高上加仪器高"));
     press(window, "修改观测基站坐标");
     ASSERT_TRUE(waitUntil([&] { return answers.boxes().size() == 5; }));
     pressAndWait("修改观测基站坐标");

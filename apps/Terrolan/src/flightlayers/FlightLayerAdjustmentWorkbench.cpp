@@ -21,7 +21,7 @@ FlightLayerAdjustmentWorkbench::FlightLayerAdjustmentWorkbench(QWidget* parent)
 {
     setWindowTitle("航迹平差工作台（分层诊断）");
     auto* banner = new QLabel(
-        "在重叠区建立稳定局部平面并执行 A/B/C 独立验证；整航段最大分层不超过 10 厘米时整段不改，超过 10 厘米时该航段全部点统一应用同一组旋转/平移参数。当前只生成预览，不修改原始点云。");
+        "在重叠区建立稳定局部平面并执行 A/B/C 独立验证；整航段最大分层不超过 10 厘米时整段不改，超过 10 厘米且通过检验时，该航段全部点统一应用同一组旋转/平移参数。当前只生成预览，不修改原始点云。");
     banner->setStyleSheet(
         "QLabel { background:#3b2f17; color:#ffd479; padding:7px; border:1px solid #765c25; }");
     banner->setWordWrap(true);

@@ -119,7 +119,7 @@ ExportGrid GridCovering(const MapExtent& extent, double cellSize)
     const double columns = std::ceil(extent.maxX / cellSize) - west,
                  rows = north - std::floor(extent.minY / cellSize);
     Require(cellSize > 0 && columns <= MostStripCells / StripStep && rows <= INT_MAX / 2,
-            "输出格网过大，请检查模型范围或加大分辨率");
+            "输出格网过大，请检查模型范围，或把“分辨率(米)”的数值改大");
     return {west * cellSize, north * cellSize, cellSize, std::max(1, int(columns)),
             std::max(1, int(rows))};
 }

@@ -132,7 +132,7 @@ TEST(NetworkAdjustment, WithoutAConstrainedHeightItsHeightsAreWithheld)
     for (ControlPoint& control : network.project.controls)
         std::swap(control.horizontal, control.vertical);
     EXPECT_EQ(RunConstrainedAdjustment(network.project, Mode::Rigid).message,
-              "没有控制点约束平面位置，请至少勾选一个控制点的“平面”");
+              "没有控制点约束平面位置，请至少勾选一个控制点的“平控”");
 }
 
 // A single control carries the whole network along, and nothing in the result shows it.

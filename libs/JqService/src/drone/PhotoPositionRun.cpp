@@ -282,7 +282,7 @@ DjiPhotoCoordinateResult PhotoPositionRun::Finish()
     };
     add(m_skippedSorties, "；%1 个架次没有结果，原因见日志");
     add(m_incompleteSorties, "；%1 个架次的照片不全，原因见日志");
-    add(m_photosWithoutExposure, "；%1 张照片没有位置，原因见日志");
+    add(m_photosWithoutExposure, "；%1 张照片没有曝光记录，未列入结果");
     add(m_allMisplaced, "；%1 张照片的位置可疑，原因见日志");
     return {
         .success = true, .counts = m_counts, .hasDoubts = hasDoubts, .message = std::move(message)};

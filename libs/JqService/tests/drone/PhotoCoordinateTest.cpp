@@ -157,7 +157,7 @@ TEST_F(PhotoCoordinates, ThePhotosOwnPlacesShowMistakes)
     takenAt(3, 0, 0); // without satellites
     takenAt(4, 30.5, 114.251);
     EXPECT_EQ(run().message, "全部计算完成：照片总数 4，固定解 3，浮动解 0，单点解 0；"
-                             "1 张照片没有位置，原因见日志；1 张照片的位置可疑，原因见日志");
+                             "1 张照片没有曝光记录，未列入结果；1 张照片的位置可疑，原因见日志");
     EXPECT_THAT(errors,
                 ElementsAre("错误：第1架次照片数与MRK不匹配(mrk个数:4 照片数:4)→x.MRK",
                             "错误：MRK标识未找到对应照片→4",

@@ -4,24 +4,36 @@
 
 namespace RoVuzizUi {
 
-std::optional<bool> AskYesOrNo(QWidget* owner, const QString& title, const QString& question,
-                               QMessageBox::StandardButton enter, const AnswerTexts& texts)
+namespace {
+
+int Ask(QWidget* owner, const QString& title, const QString& question,
+        QMessageBox::StandardButtons buttons, QMessageBox::StandardButton enter,
+        const AnswerTexts& texts)
 {
-    QMessageBox box(QMessageBox::Question, title, question,
-                    QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel, owner);
+    QMessageBox box(QMessageBox::Question, title, question, buttons, owner);
     box.setDefaultButton(enter);
     if (!texts.yes.isEmpty())
         box.button(QMessageBox::Yes)->setText(texts.yes);
     if (!texts.no.isEmpty())
         box.button(QMessageBox::No)->setText(texts.no);
-    const int answer = box.exec();
+    return box.exec();
+}
+
+} // namespace
+
+std::optional<bool> AskYesOrNo(QWidget* owner, const QString& title, const QString& question,
+                               QMessageBox::StandardButton enter, const AnswerTexts& texts)
+{
+    const int answer = Ask(owner, title, question,
+                           QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel, enter, texts);
     return answer == QMessageBox::Cancel ? std::nullopt : std::optional(answer == QMessageBox::Yes);
 }
 
-bool Confirm(QWidget* owner, const QString& title, const QString& question)
+bool Confirm(QWidget* owner, const QString& title, const QString& question,
+             const AnswerTexts& texts)
 {
-    return QMessageBox::question(owner, title, question, QMessageBox::Yes | QMessageBox::No,
-                                 QMessageBox::No) == QMessageBox::Yes;
+    return Ask(owner, title, question, QMessageBox::Yes | QMessageBox::No, QMessageBox::No,
+               texts) == QMessageBox::Yes;
 }
 
 bool ConfirmReplace(QWidget* owner, const QString& title, const QStringList& existing)

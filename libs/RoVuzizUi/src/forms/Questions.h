@@ -18,7 +18,8 @@ std::optional<bool> AskYesOrNo(QWidget* owner, const QString& title, const QStri
 
 // Questions before something is lost. Enter and Esc answer No.
 
-bool Confirm(QWidget* owner, const QString& title, const QString& question);
+bool Confirm(QWidget* owner, const QString& title, const QString& question,
+             const AnswerTexts& texts = {});
 
 /// Whether these existing files or folders may be replaced. True without a question when there
 /// are none.
