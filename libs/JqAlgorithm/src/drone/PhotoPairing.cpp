@@ -1,6 +1,6 @@
 #include "drone/PhotoPairing.h"
 
-#include "drone/PhotoTrail.h"
+#include "drone/TrailSearch.h"
 #include "gnss/GpsTime.h"
 #include "gnss/flights/CameraTrajectory.h"
 #include "text/TextColumns.h"
@@ -124,7 +124,7 @@ std::vector<NumberedPhoto> CountedByTime(std::vector<NumberedPhoto> photos,
 std::vector<NumberedPhoto> Numbered(std::span<const PhotoFile> files,
                                     std::span<const std::size_t> chosen, std::size_t exposureCount)
 {
-    constexpr int Half = NumberedExposures::LastNumber / 2;
+    constexpr int LastNumber = NumberedPhoto::LastNumber;
     std::vector<NumberedPhoto> photos, others;
     for (const std::size_t i : chosen) {
         if (files[i].baseName.empty())
@@ -138,13 +138,14 @@ std::vector<NumberedPhoto> Numbered(std::span<const PhotoFile> files,
     if (photos.empty())
         return CountedByTime(std::move(others), exposureCount);
     std::ranges::stable_sort(photos, {}, &NumberedPhoto::number);
-    if (!photos.empty() && photos.back().number - photos.front().number > Half) {
-        // The camera began again on the way.
-        const auto before = std::ranges::upper_bound(photos, Half, {}, &NumberedPhoto::number);
-        std::for_each(photos.begin(), before,
-                      [](auto& photo) { photo.number += NumberedExposures::LastNumber; });
-        std::rotate(photos.begin(), before, photos.end());
-    }
+    // Behind the widest gap a camera begins, which may have counted to the last number on the way.
+    const auto gapBefore = [&](const NumberedPhoto& photo) {
+        const NumberedPhoto& before = &photo == &photos.front() ? photos.back() : *(&photo - 1);
+        return photo.number - before.number + (&photo == &photos.front() ? LastNumber : 0);
+    };
+    const auto first = std::ranges::max_element(photos, {}, gapBefore);
+    std::for_each(photos.begin(), first, [](auto& photo) { photo.number += LastNumber; });
+    std::rotate(photos.begin(), first, photos.end());
     return photos;
 }
 
@@ -195,67 +196,31 @@ bool AreOfOneExposure(const std::vector<std::size_t>& photos, std::span<const Ph
     return std::ranges::count(groups, groups.front()) == std::ssize(groups);
 }
 
-/// How many photos that aren't the flight's own lie at its exposures all the same: another flight's
-/// along the same way, whose numbers begin anew or go on.
-std::size_t CountRivals(const NumberedExposures& numbered, const PhotoTrail& trail,
-                        const std::vector<NumberedPhoto>& photos,
-                        const std::function<bool(const DjiMrkExposure*)>& isTaken)
-{
-    std::size_t rivals = 0;
-    std::vector<NumberedPhoto> others;
-    const auto add = [&](const NumberedPhoto& photo, const DjiMrkExposure* exposure) {
-        rivals += trail.IsNear(photo, exposure) && isTaken(exposure);
-    };
-    for (std::size_t i = 0; i < photos.size(); ++i)
-        if (!trail.OwnExposure(i)) {
-            others.push_back(photos[i]);
-            add(photos[i], trail.Exposure(i));
-        }
-    if (const auto next = numbered.FindShifts(others); next.size() == 1)
-        for (const NumberedPhoto& photo : others)
-            if (std::isfinite(photo.record.latitude))
-                add(photo, numbered.Find(photo, next.front()));
-    return rivals;
-}
-
-/// The flight's own among these photos.
+/// The flight's own among these photos; nothing when two flights' are mixed up.
 std::optional<PhotoPairs> PairNumbered(const std::vector<NumberedPhoto>& photos,
                                        std::span<const DjiMrkExposure> exposures,
                                        std::span<const PhotoFile> files, const IsCopy& isCopy,
                                        bool areItsOwn)
 {
-    const NumberedExposures numbered(exposures);
-    const auto found = FindTrail(numbered, photos, areItsOwn);
-    if (!found)
-        return std::nullopt;
-    const PhotoTrail& trail = *found;
-    PhotoPairs pairs{.clock = trail.Clock()};
-    std::vector<std::vector<std::size_t>> taken(exposures.size());
-    for (std::size_t i = 0; i < photos.size(); ++i)
-        if (const DjiMrkExposure* exposure = trail.OwnExposure(i))
-            taken[exposure - exposures.data()].push_back(i);
-        else
-            pairs.withoutExposure.push_back(photos[i].file);
-    const std::size_t rivals =
-        CountRivals(numbered, trail, photos, [&](const DjiMrkExposure* exposure) {
-            return !taken[exposure - exposures.data()].empty();
-        });
-    if (4 * rivals >= photos.size() - pairs.withoutExposure.size())
-        return std::nullopt; // either flight may have left more photos
-
-    for (const auto& some : taken) {
-        // Lenses and copies have one number; of two numbers one has no line of its own.
-        const auto nearest = std::ranges::min_element(some, {}, [&](std::size_t i) {
-            return DistanceFromOwnPlace(photos[i], trail.Exposure(i));
-        });
-        auto& paired = pairs.photos.emplace_back();
-        for (const std::size_t i : some)
-            (trail.Shift(i) == trail.Shift(*nearest) ? paired : pairs.withoutExposure)
-                .push_back(photos[i].file);
-        if (paired.size() > 1 && !AreOfOneExposure(paired, files, isCopy))
-            return std::nullopt;
+    const PhotoExposures found = FindExposures(exposures, photos, areItsOwn);
+    PhotoPairs pairs{.clock = found.clock};
+    pairs.photos.resize(exposures.size());
+    for (std::size_t i = 0; i < found.photos.size(); ++i) {
+        const auto [exposure, isClear] = found.photos[i];
+        auto& list = !isClear   ? pairs.unclear
+                     : exposure ? pairs.photos[exposure - exposures.data()]
+                                : pairs.withoutExposure;
+        list.push_back(photos[i].file);
     }
-    return pairs;
+    const bool areMixed = std::ranges::any_of(pairs.photos, [&](const auto& paired) {
+        return paired.size() > 1 && !AreOfOneExposure(paired, files, isCopy);
+    });
+    return areMixed ? std::nullopt : std::optional(std::move(pairs));
+}
+
+std::ptrdiff_t CountMissing(const PhotoPairs& pairs)
+{
+    return std::ranges::count_if(pairs.photos, [](const auto& taken) { return taken.empty(); });
 }
 
 } // namespace
@@ -293,17 +258,16 @@ std::optional<PhotoPairs> PairPhotos(std::span<const DjiMrkExposure> exposures,
             pairs->isFlightNamed = isNamed;
         return pairs;
     };
+    const auto ifAny = [&](std::optional<PhotoPairs> pairs) {
+        return pairs && CountMissing(*pairs) < std::ssize(exposures) ? pairs : std::nullopt;
+    };
     if (const auto named = PhotosNamedAfter(flightName, photos); !named.empty()) {
         const auto pairs = pairAmong(named, true);
-        const auto missing = [](const PhotoPairs& some) {
-            return std::ranges::count_if(some.photos,
-                                         [](const auto& taken) { return taken.empty(); });
-        };
-        if (!pairs || missing(*pairs) == 0)
+        if (!pairs || CountMissing(*pairs) == 0)
             return pairs;
         // Behind 999 photos a camera begins another folder, and some name the next ones after that.
         const auto all = pairAmong(PhotosTakenDuring(exposures, pairs->clock, photos), true);
-        return all && missing(*all) < missing(*pairs) ? all : pairs;
+        return ifAny(all && CountMissing(*all) < CountMissing(*pairs) ? all : pairs);
     }
     // The first photos may be gone; those that are there tell the clock exactly.
     std::optional<PhotoPairs> pairs;
@@ -312,9 +276,11 @@ std::optional<PhotoPairs> PairPhotos(std::span<const DjiMrkExposure> exposures,
         pairs = pairAmong(PhotosTakenDuring(exposures, clock, photos), true);
         clock = pairs ? pairs->clock : NAN;
     }
+    if (pairs = ifAny(std::move(pairs)); pairs)
+        return pairs;
     std::vector<std::size_t> all(photos.size());
     std::iota(all.begin(), all.end(), 0);
-    return pairs ? pairs : pairAmong(all, false);
+    return ifAny(pairAmong(all, false));
 }
 
 } // namespace JqAlgorithm

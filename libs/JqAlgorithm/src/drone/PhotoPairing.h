@@ -1,6 +1,6 @@
 #pragma once
 
-#include "drone/PhotoShift.h"
+#include "drone/NumberedPhoto.h"
 
 #include <functional>
 #include <optional>
@@ -27,6 +27,7 @@ struct PhotoFile {
 struct PhotoPairs {
     std::vector<std::vector<std::size_t>> photos;
     std::vector<std::size_t> withoutExposure; ///< numbered photos of this flight
+    std::vector<std::size_t> unclear;         ///< that may be either of two exposures'
     bool isFlightNamed = false;               ///< the photos' names tell that they are its own
     double clock = NAN;                       ///< by how much the drone's was ahead of GPS
 };
@@ -34,9 +35,9 @@ struct PhotoPairs {
 /// Whether two photos are one picture.
 using IsCopy = std::function<bool(std::size_t one, std::size_t other)>;
 
-/// Finds the photos of a flight's exposures. Their numbers differ by one shift, which the places of
-/// some photos, their times or the numbers tell, so a missing photo or MRK line never shifts the
-/// others. Gives nothing when a photo can't be told from its neighbour, or from another flight's.
+/// Finds the photos of a flight's exposures by their places, times and numbers, so that a missing
+/// photo or MRK line never shifts the others. Gives nothing when no photo can be told from its
+/// neighbours, or when some can't be told from another flight's.
 /// The flight's name is that of its MRK file, without the suffix. `areItsOwn`: no other flight
 /// still seeks its photos among these.
 std::optional<PhotoPairs> PairPhotos(std::span<const JqDomain::DjiMrkExposure> exposures,

@@ -1,150 +1,232 @@
 #include "drone/PhotoTrail.h"
 
 #include "OrderStatistics.h"
+#include "drone/PhotoLikelihoods.h"
 
-#include <array>
+#include <functional>
+#include <ranges>
 
 namespace JqAlgorithm {
-
-using JqDomain::DjiMrkExposure;
-
 namespace {
 
-/// The middle of the second that holds most: the photos leave out its fractions.
-double MiddleOfFullestSecond(std::vector<double>& clocks)
-{
-    constexpr double Second = 1.1; // with what a shutter varies
-    std::ranges::sort(clocks);
-    double middle = NAN;
-    std::ptrdiff_t most = 0;
-    for (auto last = clocks.begin(), first = last; last != clocks.end(); ++last) {
-        while (*last - *first > Second)
-            ++first;
-        if (last - first >= most) {
-            most = last - first + 1;
-            middle = (*first + *last) / 2;
-        }
+using Photo = FlightMoments::Photo;
+using Row = std::span<double>; // by lead
+
+// How often this happens.
+constexpr double LostShot = 1e-4; // the camera saved no photo, and its numbers run on
+constexpr double LostShotOfPoorCard = 1. / 50, PoorCard = 1. / 20;
+constexpr double NextLostShot = 0.4;
+constexpr double ExtraPhoto = 1e-6;    // has no line, and the lines' numbers run on
+constexpr double Deleted = 1. / 60;    // just so many photos at an end of the flight
+constexpr double LostLastLines = 5e-4; // or first ones
+constexpr double AmidStrangers = 1e-4; // lies a flight's own photo
+
+/// For each photo a row.
+class Rows {
+public:
+    Rows(std::size_t photos, std::size_t leads) : m_leads(leads), m_values(photos * leads) {}
+    Row operator[](std::size_t photo)
+    {
+        return std::span(m_values).subspan(photo * m_leads, m_leads);
     }
-    return middle;
+
+private:
+    std::size_t m_leads;
+    std::vector<double> m_values;
+};
+
+/// Makes the sum one, and returns what it was.
+double Normalise(Row row)
+{
+    const double sum = std::accumulate(row.begin(), row.end(), 0.);
+    for (double& each : row)
+        each /= sum;
+    return sum;
 }
 
-/// The one trail to which all these shifts lead, but for those on which the photos lie far off.
-std::optional<PhotoTrail> TrailOf(const NumberedExposures& numbered,
-                                  const std::vector<NumberedPhoto>& photos,
-                                  const std::vector<int>& shifts)
+/// The leads that a trail has, and some more: those of the next few lost shots.
+std::pair<int, int> LeadsAround(const PhotoTrail& trail)
 {
-    constexpr std::size_t Most = 10; // where some shots were lost
-    constexpr double FarOff = 16;    // metres of reach; all places may be off by a few metres
-    if (shifts.empty() || shifts.size() > Most)
-        return std::nullopt;
-    std::vector<PhotoTrail> trails;
-    for (const int shift : shifts)
-        trails.emplace_back(numbered, photos, shift);
-    const PhotoTrail& best = *std::ranges::min_element(trails, {}, &PhotoTrail::Reach);
-    const bool isOnlyOne = std::ranges::all_of(trails, [&](const PhotoTrail& other) {
-        return other.Shifts() == best.Shifts() || other.Reach() > best.Reach() + FarOff;
-    });
-    return isOnlyOne ? std::optional(best) : std::nullopt;
+    constexpr int Margin = 8, Most = 100;
+    std::vector<double> known;
+    for (std::size_t i = 0; i < trail.leads.size(); ++i)
+        if (trail.isOwn[i])
+            known.push_back(trail.leads[i]);
+    if (known.empty())
+        known.push_back(trail.leads.front());
+    const int usual = int(MedianOf(known));
+    const auto [least, most] = std::ranges::minmax(known);
+    return {std::max(int(least), usual - Most) - Margin,
+            std::min(int(most), usual + Most) + Margin};
 }
+
+/// Weighs all ways of photos along the exposures: from each photo to the next, a lost shot raises
+/// the lead, and a photo without a line lowers it.
+class Ways {
+public:
+    Ways(const FlightMoments& moments, bool areItsOwn, const PhotoTrail& trail,
+         std::pair<int, int> leads)
+        : m_moments(moments), m_photos(moments.photos), m_areItsOwn(areItsOwn),
+          m_likelihoods(moments, trail.clock, trail.places, areItsOwn),
+          m_lostShots(trail.isPoorCard ? LostShotOfPoorCard : LostShot), m_lowest(leads.first),
+          m_count(leads.second - leads.first + 1),
+          m_first(
+              std::ranges::lower_bound(m_photos, moments.first - leads.second, {}, &Photo::number) -
+              m_photos.begin()),
+          m_end(std::ranges::upper_bound(m_photos, moments.last - leads.first, {}, &Photo::number) -
+                m_photos.begin()),
+          m_all(m_photos.size(), m_count), m_own(m_photos.size(), m_count),
+          m_until(m_photos.size(), m_count)
+    {
+    }
+
+    /// How likely all photos are, as a logarithm; takes the likeliest exposures.
+    double Follow(PhotoTrail& trail)
+    {
+        double logarithm = 0;
+        for (std::size_t i = 0; i < m_photos.size(); ++i)
+            if (i < m_first || i >= m_end) // by their numbers, far from all exposures
+                logarithm += std::log(m_likelihoods.OfStranger(m_photos[i]));
+        if (m_first >= m_end)
+            return -INFINITY;
+        logarithm += GoOn() + GoBack(trail);
+        return logarithm + std::log(AtEnds(trail));
+    }
+
+private:
+    double AtEnd(int missing) const
+    {
+        return !m_areItsOwn || missing == 0 ? 1 : missing > 0 ? Deleted : LostLastLines;
+    }
+    /// Among other flights' photos, the numbers don't tell where this one's end.
+    double AtEnds(const PhotoTrail& trail) const
+    {
+        double likelihood = m_areItsOwn ? 1 : Deleted * Deleted;
+        for (const int end : {m_moments.first, m_moments.last})
+            for (std::size_t i = 0; i < m_photos.size() && !m_areItsOwn; ++i)
+                if (trail.isOwn[i] && m_photos[i].number + trail.leads[i] == end) {
+                    likelihood /= Deleted;
+                    break;
+                }
+        return likelihood;
+    }
+    bool HasNextNumber(std::size_t i) const
+    {
+        return i > m_first && m_photos[i].number != m_photos[i - 1].number;
+    }
+    /// A photo without a line, which may have been deleted.
+    double OfExtra(std::size_t i, std::size_t k)
+    {
+        const bool isGone = m_photos[i].number > m_photos[i - 1].number + 1;
+        return ExtraPhoto * (isGone ? m_all[i][k] : m_likelihoods.OfStranger(m_photos[i]));
+    }
+    template <class Leads>
+    void LoseShots(Leads&& leads) const
+    {
+        double lost = 0;
+        for (double& each : leads) {
+            const double before = each;
+            each = (1 - m_lostShots) * before + lost;
+            lost = NextLostShot * lost + (1 - NextLostShot) * m_lostShots * before;
+        }
+    }
+
+    double GoOn()
+    {
+        double logarithm = 0;
+        std::vector<double> row(m_count, 1), before;
+        for (std::size_t k = 0; k < m_count && m_first == 0; ++k)
+            row[k] = AtEnd(m_photos[0].number + m_lowest + int(k) - m_moments.first);
+        for (std::size_t i = m_first; i < m_end; ++i) {
+            const Row all = m_all[i], own = m_own[i];
+            m_likelihoods.Get(m_photos[i], m_lowest, all, own);
+            before = row;
+            if (HasNextNumber(i))
+                LoseShots(row);
+            for (std::size_t k = 0; k < m_count; ++k) {
+                own[k] *= row[k];
+                row[k] *= all[k];
+            }
+            if (HasNextNumber(i))
+                for (std::size_t k = 0; k + 1 < m_count; ++k)
+                    row[k] += before[k + 1] * OfExtra(i, k);
+            const double sum = Normalise(row);
+            for (double& each : own)
+                each /= sum;
+            logarithm += std::log(sum);
+            std::ranges::copy(row, m_until[i].begin());
+        }
+        return logarithm;
+    }
+
+    double GoBack(PhotoTrail& trail)
+    {
+        std::vector<double> behind(m_count, 1), row(m_count), before;
+        for (std::size_t k = 0; k < m_count && m_end == m_photos.size(); ++k)
+            behind[k] = AtEnd(m_moments.last - m_photos.back().number - m_lowest - int(k));
+        const Row last = m_until[m_end - 1];
+        const double logarithm =
+            std::log(std::inner_product(last.begin(), last.end(), behind.begin(), 0.));
+        for (std::size_t i = m_end; i-- > m_first;) {
+            std::ranges::transform(m_until[i], behind, row.begin(), std::multiplies());
+            const double sum = Normalise(row);
+            const auto best = std::ranges::max_element(row) - row.begin();
+            const double own = m_own[i][best] * behind[best] / sum, none = row[best] - own;
+            trail.leads[i] = m_lowest + int(best);
+            trail.isOwn[i] = own > none;
+            trail.doubts[i] = 1 - (own < none    ? row[best]
+                                   : m_areItsOwn ? own
+                                                 : own + (1 - AmidStrangers) * none);
+
+            before = behind;
+            std::ranges::transform(behind, m_all[i], behind.begin(), std::multiplies());
+            if (HasNextNumber(i)) {
+                LoseShots(behind | std::views::reverse);
+                for (std::size_t k = 1; k < m_count; ++k)
+                    behind[k] += before[k - 1] * OfExtra(i, k - 1);
+            }
+            Normalise(behind);
+        }
+        return logarithm;
+    }
+
+    const FlightMoments& m_moments;
+    const std::vector<Photo>& m_photos;
+    const bool m_areItsOwn;
+    const PhotoLikelihoods m_likelihoods;
+    const double m_lostShots;
+    const int m_lowest;               // lead
+    const std::size_t m_count;        // of leads
+    const std::size_t m_first, m_end; // photos whose numbers lie near the exposures'
+    Rows m_all, m_own, m_until;
+};
 
 } // namespace
 
-PhotoTrail::PhotoTrail(const NumberedExposures& exposures, const Photos& photos, int shift)
-    : m_exposures(exposures), m_photos(photos), m_shifts(photos.size(), shift)
+double PhotoTrail::Learn(const FlightMoments& moments, double share)
 {
-    // Until lost shots are known, more than half of the photos may be at their neighbours'.
-    m_reach = 1 + 5 * Quantile(KnownDistances(), 0.25);
-    m_clock = UsualClock();
-    FollowShift();
-    m_reach = 1 + 4 * Quantile(KnownDistances(), 0.75);
+    std::vector<PhotoMatch> matches;
+    for (std::size_t i = 0; i < leads.size(); ++i)
+        if (const auto* exposure = moments.Find(moments.photos[i], leads[i]);
+            exposure && isOwn[i] &&
+            !(std::abs(exposure->place - moments.photos[i].place) > MostDistanceFromOwnPlace))
+            matches.push_back({&moments.photos[i], exposure});
+    clock.Learn(matches);
+    return places.Learn(matches, share, moments.usualSpeed);
 }
 
-const DjiMrkExposure* PhotoTrail::Exposure(std::size_t photo) const
+void PhotoTrail::Follow(const FlightMoments& moments, bool areItsOwn)
 {
-    return m_exposures.Find(m_photos[photo], m_shifts[photo]);
-}
-
-const DjiMrkExposure* PhotoTrail::OwnExposure(std::size_t photo) const
-{
-    const DjiMrkExposure* exposure = Exposure(photo);
-    const bool isOfAnotherTime =
-        std::abs(ClockBy(m_photos[photo], exposure) - m_clock) > MostClockError;
-    return IsNear(m_photos[photo], exposure) && !isOfAnotherTime ? exposure : nullptr;
-}
-
-bool PhotoTrail::IsNear(const NumberedPhoto& photo, const DjiMrkExposure* exposure) const
-{
-    return exposure &&
-           !(DistanceFromOwnPlace(photo, exposure) > std::min(m_reach, MostDistanceFromOwnPlace));
-}
-
-std::vector<double> PhotoTrail::KnownDistances() const
-{
-    std::vector<double> distances;
-    for (std::size_t i = 0; i < m_photos.size(); ++i)
-        if (const double distance = DistanceFromOwnPlace(m_photos[i], Exposure(i));
-            distance < MostDistanceFromOwnPlace)
-            distances.push_back(distance);
-    return distances;
-}
-
-double PhotoTrail::UsualClock() const
-{
-    constexpr double Same = 3;
-    std::vector<double> clocks;
-    for (std::size_t i = 0; i < m_photos.size(); ++i)
-        if (const double clock = ClockBy(m_photos[i], Exposure(i));
-            std::isfinite(clock) && IsNear(m_photos[i], Exposure(i)))
-            clocks.push_back(clock);
-    const double usual = MiddleOfFullestSecond(clocks);
-    const auto agreeing =
-        std::ranges::count_if(clocks, [&](double clock) { return std::abs(clock - usual) < Same; });
-    return 2 * agreeing > std::ssize(clocks) ? usual : NAN;
-}
-
-double PhotoTrail::Misfit(const NumberedPhoto& photo, int shift) const
-{
-    constexpr double Rounding = 0.6; // the photos leave out the fractions of a second
-    const DjiMrkExposure* exposure = m_exposures.Find(photo, shift);
-    const double late = std::abs(ClockBy(photo, exposure) - m_clock) - Rounding;
-    return exposure ? std::min(1., std::fmax(DistanceFromOwnPlace(photo, exposure) / m_reach, 0) +
-                                       5 * std::fmax(late, 0))
-                    : 1;
-}
-
-/// The cheapest way through all photos, where each change of the shift costs as much as a few that
-/// don't fit.
-void PhotoTrail::FollowShift()
-{
-    constexpr int Most = 100, Shifts = 2 * Most + 1; // lost shots either way
-    constexpr double Change = 1.5;
-    if (std::isnan(m_clock) || KnownDistances().empty())
-        return; // only place and time together tell a lost shot
-    const int lowest = m_shifts.front() - Most;
-    std::array<double, Shifts> costs{};
-    std::vector<std::array<int, Shifts>> before(m_photos.size());
-    for (std::size_t i = 0; i < m_photos.size(); ++i) {
-        const int cheapest = int(std::ranges::min_element(costs) - costs.begin());
-        const double changed = costs[cheapest] + Change;
-        for (int shift = 0; shift < Shifts; ++shift) {
-            before[i][shift] = costs[shift] <= changed ? shift : cheapest;
-            costs[shift] = std::min(costs[shift], changed) + Misfit(m_photos[i], lowest + shift);
-        }
-    }
-    int shift = int(std::ranges::min_element(costs) - costs.begin());
-    for (std::size_t i = m_photos.size(); i-- > 0; shift = before[i][shift])
-        m_shifts[i] = lowest + shift;
-}
-
-std::optional<PhotoTrail> FindTrail(const NumberedExposures& numbered,
-                                    const std::vector<NumberedPhoto>& photos, bool areItsOwn)
-{
-    std::vector<int> shifts = numbered.FindShifts(photos);
-    auto trail = TrailOf(numbered, photos, shifts);
-    if (trail || shifts.empty() || !areItsOwn)
-        return trail;
-    numbered.NarrowByNumbers(shifts, photos);
-    return TrailOf(numbered, photos, shifts);
+    if (!areItsOwn)
+        clock.laterAhead = NAN; // it may be another flight's
+    const auto around = LeadsAround(*this);
+    isOwn.assign(isOwn.size(), false);
+    doubts.assign(doubts.size(), 0);
+    const double logarithm = Ways(moments, areItsOwn, *this, around).Follow(*this);
+    const auto placed = std::ranges::count_if(moments.photos, &Photo::HasPlace);
+    cost = clock.Cost() + places.Cost(moments.usualSpeed) -
+           std::log(isPoorCard ? PoorCard : 1 - PoorCard) - logarithm +
+           2 * places.weight * double(placed) * std::log(places.spread / PlaceErrors::LeastSpread);
 }
 
 } // namespace JqAlgorithm

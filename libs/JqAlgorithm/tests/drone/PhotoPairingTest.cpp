@@ -57,10 +57,11 @@ TEST(PairPhotos, NeverGivesAnExposureItsNeighboursPhoto)
     } cases[] = {
         {"offset", {"1", "2", "3"}, {"103", "101", "102"}, Pairs{{1}, {2}, {0}}},
         {"offset and a stray picture", {"1", "2"}, {"", "6", "7"}, Pairs{{1}, {2}}},
-        {"photo missing", {"1", "2", "3"}, {"1", "2", "4"}, Pairs{{0}, {1}, {}}},
+        {"photo missing", {"1", "2", "3"}, {"1", "3"}, Pairs{{0}, {}, {1}}},
+        {"photo and last line missing, or first line", {"1", "2", "3"}, {"1", "2", "4"}, {}},
         {"first missing, or the last of a camera that counts on", {"1", "2", "3"}, {"2", "3"}, {}},
-        {"last missing", {"1", "2", "3"}, {"1", "2"}, Pairs{{0}, {1}, {}}},
-        {"a stray picture fills no gap", {"1", "2", "3"}, {"", "1", "2"}, Pairs{{1}, {2}, {}}},
+        {"last missing, or a shot that wasn't saved", {"1", "2", "3"}, {"1", "2"}, {}},
+        {"a stray picture fills no gap", {"1", "2", "3"}, {"", "1", "3"}, Pairs{{1}, {}, {2}}},
         {"line missing", {"1", "3"}, {"1", "2", "3"}, Pairs{{0}, {2}}},
         {"two cameras", {"1", "2"}, {"1", "1", "2", "2"}, Pairs{{0, 1}, {2, 3}}},
         {"serial twice", {"1", "1", "2"}, {"1", "2"}, Pairs{{0}, {}, {1}}},
@@ -72,7 +73,7 @@ TEST(PairPhotos, NeverGivesAnExposureItsNeighboursPhoto)
         {"photos of the flight before", {"1", "2"}, {"1", "2", "3", "4"}, {}},
         {"counter that begins again", {"1", "2", "3"}, {"1", "9998", "9999"}, Pairs{{1}, {2}, {0}}},
         {"offset within the flight", {"1", "2", "3"}, {"3", "4", "5"}, Pairs{{0}, {1}, {2}}},
-        {"first photo and last line missing", {"1", "2", "3"}, {"2", "3", "4"}, {}},
+        {"one photo before the flight", {"1", "2", "3"}, {"2", "3", "4"}, Pairs{{0}, {1}, {2}}},
         {"no numbered photo", {"1"}, {""}, {}},
         {"lenses", {"01_RV", "01_LV", "02_LV"}, {"1_LV", "1_RV", "2_RV"}, Pairs{{1}, {0}, {}}},
         {"lenses and a stray picture", {"1_RV", "1_LV"}, {"", "1_LV", "1_RV"}, Pairs{{2}, {1}}},
@@ -85,16 +86,23 @@ TEST(PairPhotos, NeverGivesAnExposureItsNeighboursPhoto)
 
 TEST(PairPhotos, TimesTellPhotosAlsoWhenTheClockWasSetInFlight)
 {
-    auto exposures = Exposures({"1", "2", "3", "4", "5", "6", "7"});
-    for (std::size_t i = 3; i < exposures.size(); ++i)
-        exposures[i].secondsOfWeek += 10; // the drone turned
-    const auto photos =
-        Named({"DJI_20240501100003_0002", "DJI_20240501100005_0003", "DJI_20240501100017_0004",
-               "DJI_20240501100039_0005", "DJI_20240501100041_0006", "DJI_20240501100043_0007"});
+    constexpr int Count = 30, Strip = 6;
+    auto exposures = Exposures(std::vector<std::string>(Count));
+    std::vector<PhotoFile> photos;
+    for (int i = 0; i < Count; ++i) {
+        exposures[i].serial = std::to_string(i + 1);
+        exposures[i].secondsOfWeek += i / Strip * 10; // the drone turned
+        if (i > 0)
+            photos.push_back({"DJI_" + exposures[i].serial,
+                              "",
+                              {.takenAt = std::floor(Gnss::ExposureTime(exposures[i])) +
+                                          (i < Count / 2 ? 0 : 20)}});
+    }
     const auto pairs = PairPhotos(exposures, photos);
     ASSERT_TRUE(pairs);
-    EXPECT_EQ(pairs->photos,
-              (std::vector<std::vector<std::size_t>>{{}, {0}, {1}, {2}, {3}, {4}, {5}}));
+    EXPECT_TRUE(pairs->photos[0].empty());
+    for (std::size_t i = 1; i < Count; ++i)
+        EXPECT_EQ(pairs->photos[i], std::vector{i - 1});
 }
 
 TEST(PairPhotos, TwoFlightsInOneFolderKeepTheirPhotos)
@@ -110,12 +118,12 @@ TEST(PairPhotos, TwoFlightsInOneFolderKeepTheirPhotos)
     EXPECT_FALSE(PairPhotos(exposures, photos)); // a renamed MRK file tells no time
 
     for (const std::string place : {"", "王庄_", "王庄"}) {
-        const auto numbered = PairPhotos(
-            exposures,
-            Named({place + "100_0001_0001", place + "100_0001_0002", place + "100_0002_0001"}),
-            "100_0002_Timestamp");
+        const auto numbered = PairPhotos(exposures,
+                                         Named({place + "100_0001_0001", place + "100_0001_0002",
+                                                place + "100_0002_0001", place + "100_0002_0002"}),
+                                         "100_0002_Timestamp");
         ASSERT_TRUE(numbered);
-        EXPECT_EQ(numbered->photos, (std::vector<std::vector<std::size_t>>{{2}, {}})) << place;
+        EXPECT_EQ(numbered->photos, (std::vector<std::vector<std::size_t>>{{2}, {3}})) << place;
     }
 
     const auto isNoCopy = [](auto...) { return false; };
@@ -253,6 +261,34 @@ TEST(PairPhotos, PlaceAndTimeTellWhereAShotWasLost)
         EXPECT_EQ(pairs->photos, expected) << c.name;
         EXPECT_EQ(pairs->withoutExposure.size(), c.without) << c.name;
     }
+}
+
+/// Less than a second apart, neighbours fit by time as well: exact places tell what was lost.
+TEST(PairPhotos, TwoLostShotsOfADenseFlightShiftNoPhoto)
+{
+    constexpr int Count = 40, PerStrip = 10;
+    auto exposures = Exposures(std::vector<std::string>(Count));
+    std::vector<PhotoFile> photos;
+    std::vector<std::vector<std::size_t>> expected;
+    for (int i = 0; i < Count; ++i) {
+        const int strip = i / PerStrip, along = i % PerStrip;
+        auto& exposure = exposures[i];
+        exposure.serial = std::to_string(i + 1);
+        exposure.secondsOfWeek = 266401.4 + 0.95 * i + 6 * strip;
+        exposure.latitude = 30 + (strip % 2 ? PerStrip - 1 - along : along) * 7 / 111320.;
+        exposure.longitude = 114 + strip * 30 / 111320.;
+        const bool isLost = i == 19 || i == 25;
+        expected.emplace_back(!isLost, photos.size());
+        if (!isLost)
+            photos.push_back({"DJI_" + std::to_string(photos.size() + 1),
+                              "",
+                              {.latitude = exposure.latitude,
+                               .longitude = exposure.longitude,
+                               .takenAt = std::floor(Gnss::ExposureTime(exposure) + 0.2)}});
+    }
+    const auto pairs = PairPhotos(exposures, photos);
+    ASSERT_TRUE(pairs);
+    EXPECT_EQ(pairs->photos, expected);
 }
 
 /// Two long strips, to and fro, on which all photos' own places lie nearer to the next exposure.

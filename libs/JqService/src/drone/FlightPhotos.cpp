@@ -138,12 +138,13 @@ void PairPhotosOfFlights(std::vector<FlightPhotos>& flights,
         claims.insert(pairTheRest());
     for (FlightPhotos& flight : flights)
         if (flight.pairs)
-            std::erase_if(flight.pairs->withoutExposure, [&](std::size_t photo) {
-                const QString& path = flight.paths[photo];
-                const bool isKnown = claims.contains(path); // another flight's, or named there
-                claims[path];
-                return isKnown;
-            });
+            for (auto* left : {&flight.pairs->withoutExposure, &flight.pairs->unclear})
+                std::erase_if(*left, [&](std::size_t photo) {
+                    const QString& path = flight.paths[photo];
+                    const bool isKnown = claims.contains(path); // another flight's, or named there
+                    claims[path];
+                    return isKnown;
+                });
 }
 
 } // namespace JqService

@@ -140,7 +140,11 @@ void PhotoPositionRun::ComputeSortie(const Sortie& sortie, const FlightPhotos& p
     for (const std::size_t photo : photos.pairs->withoutExposure)
         m_report.Error("错误：照片未找到序号和位置都相符的MRK记录→%1",
                        ShownPath(photos.paths[photo]));
+    for (const std::size_t photo : photos.pairs->unclear)
+        m_report.Error("错误：无法确定照片是哪一次曝光拍的，没有给出位置→%1",
+                       ShownPath(photos.paths[photo]));
     m_photosWithoutExposure += int(photos.pairs->withoutExposure.size());
+    m_unclearPhotos += int(photos.pairs->unclear.size());
     if (const std::string advice = AdviceOnSecondFolder(*photos.pairs); !advice.empty()) {
         m_report.Error("错误：%1→%2", advice, mrkName);
         ++m_incompleteSorties;
@@ -180,7 +184,7 @@ bool PhotoPositionRun::CheckPhotos(const Sortie& sortie, const FlightPhotos& pho
     m_report.Info("MRK记录 %1 条，JPG照片 %2 张", sortie.exposures.size(), photos.paths.size());
 
     const auto& pairs = photos.pairs;
-    if (!pairs || !pairs->withoutExposure.empty() ||
+    if (!pairs || !pairs->withoutExposure.empty() || !pairs->unclear.empty() ||
         std::ranges::any_of(pairs->photos, &std::vector<std::size_t>::empty))
         m_report.Error("错误：第%1架次照片数与MRK不匹配(mrk个数:%2 照片数:%3)→%4", m_sortieNumber,
                        sortie.exposures.size(), photos.paths.size(), mrkName);
@@ -283,6 +287,7 @@ DjiPhotoCoordinateResult PhotoPositionRun::Finish()
     add(m_skippedSorties, "；%1 个架次没有结果，原因见日志");
     add(m_incompleteSorties, "；%1 个架次的照片不全，原因见日志");
     add(m_photosWithoutExposure, "；%1 张照片没有曝光记录，未列入结果");
+    add(m_unclearPhotos, "；%1 张照片无法确定是哪次曝光拍的，未列入结果");
     add(m_allMisplaced, "；%1 张照片的位置可疑，原因见日志");
     return {
         .success = true, .counts = m_counts, .hasDoubts = hasDoubts, .message = std::move(message)};

@@ -46,6 +46,7 @@ private:
     int m_skippedSorties = 0;
     int m_incompleteSorties = 0;
     int m_photosWithoutExposure = 0;
+    int m_unclearPhotos = 0;
     int m_misplaced = 0; // in the current sortie
     double m_farthest = 0;
     int m_allMisplaced = 0;

@@ -36,6 +36,25 @@ struct PhotoCoordinates : testing::Test {
         request.posFiles.push_back(job.write(flight + ".txt", pos).toStdString());
     }
 
+    /// Lets a flight's photos and lines say that the drone flew round its trajectory, 12 m each
+    /// time.
+    void flyRound(const QString& flight, int photos)
+    {
+        QByteArray mrk;
+        for (int n = 1; n <= photos; ++n) {
+            const double latitude = 30.5 + 0.00027 * std::sin(0.4 * n),
+                         longitude = 114.25 + 0.0003 * std::cos(0.4 * n);
+            mrk += MrkLine(QByteArray::number(n), n + 0.5, latitude, longitude);
+            sayPlace(photoName(flight, n), latitude, longitude);
+        }
+        job.write(flight + "/x.MRK", mrk);
+    }
+    void sayPlace(const QString& photo, double latitude, double longitude)
+    {
+        job.write(photo, "\xFF\xD8" + XmpSegment(PlaceAttributes(latitude, longitude) +
+                                                 GimbalAttributes("M3E", 0, -90)));
+    }
+
     void edit(const QString& name, const QByteArray& before, const QByteArray& after)
     {
         job.write(name, job.read(name).replace(before, after));
@@ -75,21 +94,22 @@ struct PhotoCoordinates : testing::Test {
 
 TEST_F(PhotoCoordinates, MissingPhotosAndLinesShiftNoOther)
 {
-    addFlight("F1", 6);
+    addFlight("F1", 12);
+    flyRound("F1", 12);
     QFile::remove(job.path(photoName("F1", 2)));
-    QFile::remove(job.path(photoName("F1", 6)));
+    QFile::remove(job.path(photoName("F1", 12)));
     edit("F1/x.MRK", "4.500000", "garbled");
 
     EXPECT_TRUE(run().success);
-    ASSERT_EQ(rows.size(), 3u);
+    ASSERT_EQ(rows.size(), 9u);
     for (const auto& [row, number] : {std::pair{0, 1}, {1, 3}, {2, 5}}) {
         EXPECT_EQ(rows[row].photoPath, job.utf8Path(photoName("F1", number)));
         EXPECT_NEAR(rows[row].z, number + 0.25, 1e-6);
     }
     EXPECT_THAT(errors,
                 ElementsAre("错误：MRK文件有 1 行无法读取→x.MRK",
-                            "错误：第1架次照片数与MRK不匹配(mrk个数:5 照片数:4)→x.MRK",
-                            "错误：MRK标识未找到对应照片→2", "错误：MRK标识未找到对应照片→6",
+                            "错误：第1架次照片数与MRK不匹配(mrk个数:11 照片数:10)→x.MRK",
+                            "错误：MRK标识未找到对应照片→2", "错误：MRK标识未找到对应照片→12",
                             "错误：照片未找到序号和位置都相符的MRK记录→" + photoName("F1", 4)));
 }
 
@@ -145,30 +165,28 @@ TEST_F(PhotoCoordinates, APhotoWithoutAPositionKeepsItsRowInTheCsv)
 
 TEST_F(PhotoCoordinates, ThePhotosOwnPlacesShowMistakes)
 {
-    addFlight("F1", 4); // on a trajectory at 30.5°, 114.25°
-    const auto takenAt = [&](int number, double latitude, double longitude) {
-        job.write(photoName("F1", number),
-                  "\xFF\xD8" + XmpSegment(PlaceAttributes(latitude, longitude) +
-                                          GimbalAttributes("M3E", 0, -90)));
-    };
-    takenAt(1, 30.5001, 114.2501);
-    takenAt(2, 30.5, 114.251);
-    edit("F1/x.MRK", MrkLine("2", 2.5), MrkLine("2", 2.5, 30.5, 114.251));
-    takenAt(3, 0, 0); // without satellites
-    takenAt(4, 30.5, 114.251);
-    EXPECT_EQ(run().message, "全部计算完成：照片总数 4，固定解 3，浮动解 0，单点解 0；"
-                             "1 张照片没有曝光记录，未列入结果；1 张照片的位置可疑，原因见日志");
-    EXPECT_THAT(errors,
-                ElementsAre("错误：第1架次照片数与MRK不匹配(mrk个数:4 照片数:4)→x.MRK",
-                            "错误：MRK标识未找到对应照片→4",
-                            "错误：照片未找到序号和位置都相符的MRK记录→" + photoName("F1", 4),
-                            "错误：1 张照片的计算位置远离照片自带的位置，最远 96 米，"
-                            "请核实照片编号、轨迹和基站坐标→x.MRK"));
+    addFlight("F1", 12); // on a trajectory at 30.5°, 114.25°
+    flyRound("F1", 12);
+    const QByteArray line = job.read("F1/x.MRK").split('\n')[1] + '\n';
+    edit("F1/x.MRK", line, MrkLine("2", 2.5, 30.5, 114.251));
+    sayPlace(photoName("F1", 2), 30.5, 114.251);
+    sayPlace(photoName("F1", 8), 0, 0); // without satellites
+    sayPlace(photoName("F1", 4), 30.5, 114.249);
+    EXPECT_EQ(run().message,
+              "全部计算完成：照片总数 12，固定解 11，浮动解 0，单点解 0；"
+              "1 张照片无法确定是哪次曝光拍的，未列入结果；1 张照片的位置可疑，原因见日志");
+    EXPECT_THAT(errors, ElementsAre("错误：第1架次照片数与MRK不匹配(mrk个数:12 照片数:12)→x.MRK",
+                                    "错误：MRK标识未找到对应照片→4",
+                                    "错误：无法确定照片是哪一次曝光拍的，没有给出位置→" +
+                                        photoName("F1", 4),
+                                    "错误：1 张照片的计算位置远离照片自带的位置，最远 96 米，"
+                                    "请核实照片编号、轨迹和基站坐标→x.MRK"));
 }
 
 TEST_F(PhotoCoordinates, WhatACameraPutIntoASecondFolderIsAskedFor)
 {
     addFlight("F1", 1001);
+    flyRound("F1", 1001);
     for (const int number : {1000, 1001})
         QFile::remove(job.path(photoName("F1", number)));
     const auto result = run();
@@ -194,8 +212,8 @@ TEST_F(PhotoCoordinates, EachLensGetsItsOwnPhotoAndYaw)
 TEST_F(PhotoCoordinates, TheSummaryCountsPhotosAndNotExposures)
 {
     addFlight("F1", 3);
-    job.write("F1/DJI_20240428080000_0002_T.JPG", DronePhoto());
-    QFile::remove(job.path(photoName("F1", 3)));
+    job.write("F1/DJI_20240428080000_0001_T.JPG", DronePhoto());
+    QFile::remove(job.path(photoName("F1", 2)));
     EXPECT_EQ(run().message, "全部计算完成：照片总数 4，固定解 3，浮动解 0，单点解 0");
 }
 

@@ -114,17 +114,17 @@ TEST_F(DronePhotos, SayWhyTheyHaveNoPosition)
         {"6", 101.501, "曝光时间超出轨迹范围"},
         {"7", 100.1, "照片缺失"},
         {"8", 100.1, "照片序号重复"},
-        {"0009_LV", 101.5, "固定解；照片精度待检核"},
+        {"0010_LV", 101.5, "固定解；照片精度待检核"},
     };
     QByteArray lines;
     for (const auto& exposure : cases)
         lines += MrkLine(exposure.serial, exposure.second);
     writeMrk(lines);
-    for (const char* number : {"2", "3", "4", "5", "6", "6 - 副本", "6(1)", "10"})
+    for (const char* number : {"2", "3", "4", "5", "6", "6 - 副本", "6(1)", "9"})
         folder.write(QString("F1/DJI_%1.JPG").arg(number), {});
     folder.write("F1/DJI_0008_V.jpg", {});
     folder.write("F1/DJI_0008_W.TIF", {});
-    folder.write("F1/DJI_0009_LV.JPG", JqTest::DronePhoto("L3", 30, 0));
+    folder.write("F1/DJI_0010_LV.JPG", JqTest::DronePhoto("L3", 30, 0));
 
     DronePhotoProgress last;
     ASSERT_EQ(ComputeDronePhotoPositions(project, {}, [&](const auto& now) { last = now; }), "");

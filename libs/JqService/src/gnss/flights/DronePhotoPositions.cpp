@@ -183,10 +183,12 @@ private:
         };
         addCount(uncovered, " 个曝光点没有轨迹数据");
         addCount(photos.pairs->withoutExposure.size(), " 张照片没有对应的曝光记录");
+        addCount(photos.pairs->unclear.size(), " 张照片无法确定是哪一次曝光拍的");
         addCount(misplaced, " 张照片的计算位置远离照片自带的位置，请核实轨迹和基站坐标");
         const std::string advice = AdviceOnSecondFolder(*photos.pairs);
         flight.message += advice.empty() ? "" : "。" + advice;
-        if (misplaced > 0 || !advice.empty() || !photos.pairs->withoutExposure.empty())
+        if (misplaced > 0 || !advice.empty() || !photos.pairs->withoutExposure.empty() ||
+            !photos.pairs->unclear.empty())
             Report("计算照片", flight.mrkPath + "：" + flight.message, Level::Warning);
         return Level::Information;
     }
@@ -237,7 +239,9 @@ private:
     {
         const auto only = taken.empty() ? std::nullopt : OnlyPhoto(flight, taken);
         if (!only) {
-            photo.message = taken.empty() ? "照片缺失" : "照片序号重复";
+            photo.message = !taken.empty()                  ? "照片序号重复"
+                            : flight.pairs->unclear.empty() ? "照片缺失"
+                                                            : "没有能确定的照片";
             return 0;
         }
         photo.path = flight.paths[*only].toStdString();

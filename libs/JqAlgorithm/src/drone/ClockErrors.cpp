@@ -1,0 +1,80 @@
+#include "drone/ClockErrors.h"
+
+#include <algorithm>
+
+namespace JqAlgorithm {
+namespace {
+
+/// Of so many seconds, those that hold most.
+double MiddleOfFullestSpan(const std::vector<double>& sorted, double width)
+{
+    double middle = NAN;
+    std::ptrdiff_t most = 0;
+    for (auto last = sorted.begin(), first = last; last != sorted.end(); ++last) {
+        while (*last - *first > width)
+            ++first;
+        if (last - first >= most) {
+            most = last - first + 1;
+            middle = (*first + *last) / 2;
+        }
+    }
+    return middle;
+}
+
+} // namespace
+
+void ClockErrors::Learn(const std::vector<PhotoMatch>& matches)
+{
+    constexpr double Other = 3; // seconds
+    constexpr std::size_t Enough = 3;
+    std::vector<double> clocks;
+    for (const auto& [photo, exposure] : matches)
+        if (const double clock = photo->time - exposure->time; std::isfinite(clock))
+            clocks.push_back(clock);
+    std::ranges::sort(clocks);
+    LearnUsual(clocks);
+    std::erase_if(clocks, [this](double clock) { return std::abs(clock - ahead) < Other; });
+    laterAhead = clocks.size() < Enough ? NAN : MiddleOfFullestSpan(clocks, 1 + blur);
+}
+
+void ClockErrors::LearnUsual(const std::vector<double>& sorted)
+{
+    constexpr std::size_t Enough = 200;
+    constexpr double Odd = 1e-4;
+    double least = INFINITY;
+    ClockErrors likeliest;
+    for (const double blurred : {0.05, 0.1, 0.2, 0.4, 0.6, 0.8}) {
+        const double middle = MiddleOfFullestSpan(sorted, 1 + blurred);
+        for (int step = -3; step <= 4; ++step) {
+            const bool isDrift = step > 3;
+            const ClockErrors guess{.ahead = isDrift ? middle : middle + step * blurred / 8,
+                                    .blur = blurred,
+                                    .drifts = isDrift};
+            double cost = 0;
+            for (std::size_t i = 0; i < sorted.size(); i += sorted.size() / Enough | 1)
+                cost -= std::log(Odd + guess.Density(sorted[i] - guess.ahead));
+            if (cost < least) {
+                least = cost;
+                likeliest = guess;
+            }
+        }
+    }
+    *this = likeliest;
+}
+
+double ClockErrors::Density(double off) const
+{
+    constexpr double Edge = 0.05, PerSecond = 20, Most = 2;
+    const double inside = (1 + blur) / 2 - std::abs(off);
+    if (inside > 0)
+        return drifts ? 1 / (1 + blur) : std::clamp(inside / blur, Edge, 1.);
+    return std::abs(off) < Most ? Edge * std::exp(PerSecond * inside) : 0;
+}
+
+double ClockErrors::Cost() const
+{
+    constexpr double Set = 1e-5; // of all flights
+    return std::isnan(laterAhead) ? 0 : -std::log(Set);
+}
+
+} // namespace JqAlgorithm

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "drone/NumberedPhoto.h"
+
+#include <array>
+#include <span>
+#include <vector>
+
+namespace JqAlgorithm {
+
+using PlaneOffset = std::complex<double>; ///< metres north and east
+
+/// Where and when photos and exposures say that they were taken: places from a flight's first
+/// exposure, times in seconds; not numbers where they aren't known.
+class FlightMoments {
+public:
+    struct Photo {
+        int number = 0, lens = 0;
+        PlaneOffset place{NAN, NAN};
+        double time = NAN;
+
+        bool HasPlace() const { return std::isfinite(place.real()); }
+        bool HasTime() const { return std::isfinite(time); }
+    };
+    struct Exposure {
+        PlaneOffset place{NAN, NAN};
+        double time = NAN;
+        PlaneOffset velocity; ///< of the drone
+        double turn = 0;      ///< by how much that may be wrong at a corner, metres a second
+        const JqDomain::DjiMrkExposure* line = nullptr; ///< without it, all else is a guess
+    };
+
+    /// The exposures must outlive this.
+    FlightMoments(std::span<const JqDomain::DjiMrkExposure> exposures,
+                  const std::vector<NumberedPhoto>& photos);
+
+    /// That whose number is the photo's and so many more, or null.
+    const Exposure* Find(const Photo& photo, int lead) const
+    {
+        const auto& taken = exposures[photo.lens];
+        const int number = photo.number + lead;
+        return number >= 0 && number < std::ssize(taken) && taken[number].line ? &taken[number]
+                                                                               : nullptr;
+    }
+
+    std::vector<Photo> photos;
+    std::array<std::vector<Exposure>, 3> exposures;  ///< by lens and number
+    int first = NumberedPhoto::LastNumber, last = 0; ///< numbers that have a line
+    double usualSpeed = 0, usualStep = 0;            ///< of the drone, from exposure to exposure
+};
+
+} // namespace JqAlgorithm

@@ -1,0 +1,180 @@
+#include "drone/PlaceErrors.h"
+
+#include "OrderStatistics.h"
+
+#include <random>
+#include <utility>
+
+namespace JqAlgorithm {
+namespace {
+
+// Seconds: a photo has the last place that the drone knew.
+constexpr double UsualLag = 0.15, UsualLead = 0.05;
+
+/// By chance: at regular intervals all may lie at the same place of their strips.
+std::vector<PhotoMatch> SomeOf(const std::vector<PhotoMatch>& all, std::size_t enough)
+{
+    std::vector<PhotoMatch> some;
+    std::ranges::sample(all, std::back_inserter(some), std::ptrdiff_t(enough), std::minstd_rand());
+    return some;
+}
+
+} // namespace
+
+double PlaceErrors::Learn(const std::vector<PhotoMatch>& matches, double share, double usualSpeed)
+{
+    constexpr std::size_t Enough = 200;
+    constexpr std::size_t Few = 8; // photos, which don't tell how exact their places are
+    std::vector<PhotoMatch> placed;
+    std::ranges::copy_if(matches, std::back_inserter(placed), [](const PhotoMatch& match) {
+        return std::isfinite(std::abs(match.exposure->place - match.photo->place));
+    });
+    if (placed.empty())
+        return 0;
+
+    const double usualWeight = std::exchange(weight, 1);
+    const std::vector<PhotoMatch> some = SomeOf(placed, Enough);
+    Guess(some, share);
+    const PlaceErrors guess = *this;
+    double least = INFINITY;
+    bool hasBias = true, hasLag = true;
+    const auto consider = [&](PlaceErrors start, bool mayHaveBias, bool mayHaveLag) {
+        start.Fit(some, mayHaveBias, mayHaveLag);
+        if (const double cost = start.CostOf(some, usualSpeed); cost < least) {
+            least = cost;
+            hasBias = mayHaveBias;
+            hasLag = mayHaveLag;
+            *this = start;
+        }
+    };
+    consider(guess, true, true);
+    // Few photos may tell a lag, and by a first guess they look quite wrong.
+    PlaceErrors other = guess;
+    other.lag = 0;
+    other.spread *= 4;
+    consider(other, true, true);
+    // On a straight way, a bias and a lag may cancel out.
+    other.spread = guess.spread;
+    consider(other, true, false);
+    other.bias = 0;
+    other.spread = std::max(LeastSpread, other.SpreadBy(some, share));
+    consider(other, false, false);
+    Fit(placed, hasBias, hasLag);
+    spread = std::max(placed.size() < Few ? 3 : LeastSpread, spread);
+    weight = usualWeight;
+    return weight * least * double(placed.size()) / double(some.size());
+}
+
+double PlaceErrors::SpreadBy(const std::vector<PhotoMatch>& placed, double share) const
+{
+    std::vector<double> squares;
+    for (const PhotoMatch& match : placed)
+        squares.push_back(SquareOff(match));
+    const double usual = NthSmallest(squares, std::size_t(share * double(squares.size())));
+    return std::sqrt(usual / (-2 * std::log(1 - share))); // of normal errors, north and east alike
+}
+
+/// What two photos tell, and many of the others confirm.
+void PlaceErrors::Guess(const std::vector<PhotoMatch>& placed, double share)
+{
+    constexpr std::size_t Enough = 50;
+    constexpr int Guesses = 30;
+    constexpr double MostLag = 1, Turn = 1; // seconds, metres a second
+    const std::vector<PhotoMatch> some = SomeOf(placed, Enough);
+    spread = SpreadBy(some, share);
+    std::minstd_rand random;
+    for (int i = 0; i < Guesses; ++i) {
+        const auto &one = some[random() % some.size()], &other = some[random() % some.size()];
+        PlaceErrors guess{.weight = weight};
+        const PlaneOffset turn = one.exposure->velocity - other.exposure->velocity;
+        if (i % 3 > 0 && std::abs(turn) > Turn) {
+            const PlaneOffset apart =
+                one.exposure->place - one.photo->place - other.exposure->place + other.photo->place;
+            guess.lag =
+                std::clamp((std::conj(turn) * apart).real() / std::norm(turn), -MostLag, MostLag);
+        }
+        guess.bias = guess.Expect(*one.exposure) - one.photo->place;
+        guess.spread = guess.SpreadBy(some, share);
+        if (guess.spread < spread)
+            *this = guess;
+    }
+    spread = std::max(LeastSpread, spread);
+}
+
+/// Least squares, where what looks odd hardly counts.
+void PlaceErrors::Fit(const std::vector<PhotoMatch>& placed, bool hasBias, bool hasLag)
+{
+    constexpr int Enough = 8;
+    constexpr double Same = 0.01;
+    for (int pass = 0; pass < Enough; ++pass) {
+        PlaneOffset offsets, velocities;
+        double count = 0, along = 0, ways = 0, squares = 0;
+        const double variance = spread * spread;
+        for (const PhotoMatch& match : placed) {
+            const auto& [place, time, velocity, turn, line] = *match.exposure;
+            const double square = SquareOff(match);
+            const Densities densities = DensitiesOf(square, turn);
+            const double own =
+                (densities.straight + densities.corner * variance / VarianceAtCorner(turn)) /
+                densities.Sum();
+            const PlaneOffset offset = place - match.photo->place;
+            count += own;
+            squares += own * square;
+            offsets += own * offset;
+            velocities += own * velocity;
+            along += own * (std::conj(offset) * velocity).real();
+            ways += own * std::norm(velocity);
+        }
+        if (count < 1)
+            break;
+        const double before = spread, usualLag = lag > 0 ? UsualLag : UsualLead;
+        spread = std::max(LeastSpread, std::sqrt(squares / (2 * count)));
+        if (hasLag)
+            lag = (along - (std::conj(offsets) * velocities).real() / count) /
+                  (ways - std::norm(velocities) / count + variance / (usualLag * usualLag));
+        if (hasBias)
+            bias = (offsets - lag * velocities) / count;
+        if (std::abs(spread - before) < Same * spread && pass > 1)
+            break;
+    }
+}
+
+double PlaceErrors::CostOf(const std::vector<PhotoMatch>& placed, double usualSpeed) const
+{
+    double cost = Cost(usualSpeed) + 2 * double(placed.size()) * std::log(spread);
+    for (const PhotoMatch& match : placed)
+        cost -= std::log(DensitiesOf(SquareOff(match), match.exposure->turn).Sum());
+    return cost;
+}
+
+PlaceErrors::Densities PlaceErrors::DensitiesOf(double square, double turn) const
+{
+    constexpr double Corners = 0.2, Odd = 0.01; // of all photos
+    constexpr double Far = 10;                  // metres
+    const double variance = spread * spread, atCorner = VarianceAtCorner(turn);
+    const auto normal = [&](double ofThese) {
+        constexpr double Drift = 12, Nothing = 40; // logarithms; no error drifts farther
+        const double off = square / (2 * ofThese), cost = weight * off + std::max(0., off - Drift);
+        return cost > Nothing        ? 0
+               : ofThese == variance ? std::exp(-cost)
+                                     : std::exp(-cost) * Weighed(variance / ofThese);
+    };
+    const double wide = 1 + square / (Far * Far);
+    return {.straight = (1 - Corners) * normal(variance),
+            .corner = Corners * normal(atCorner),
+            .odd = Odd * DensityWithin(Far) / (wide * wide)};
+}
+
+/// A bias is most likely as small as the places are exact, but may be some metres, and so a lag.
+double PlaceErrors::Cost(double usualSpeed) const
+{
+    constexpr double UsualBias = 2, UsualSpread = 4; // metres
+    const auto part = [](double value, double usual) {
+        return value * value / (2 * usual * usual);
+    };
+    return 1.5 * std::log1p(std::norm(bias) / (spread * spread)) +
+           std::log1p(std::abs(lag) * usualSpeed / spread) + part(std::abs(bias), UsualBias) +
+           part(lag, lag > 0 ? UsualLag : UsualLead) + part(spread, UsualSpread);
+}
+
+} // namespace JqAlgorithm

@@ -1,0 +1,209 @@
+#include "drone/TrailSearch.h"
+
+#include "drone/TrailStarts.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace JqAlgorithm {
+namespace {
+
+constexpr double Doubt = 1e-4;           // the most that may speak for other exposures
+constexpr double Hopeless = 100;         // by cost
+constexpr double Most = 0.5, Some = 0.3; // of the photos, have their own exposures
+
+bool AreAlike(const PhotoTrail& one, const PhotoTrail& other, std::size_t photo)
+{
+    return one.isOwn[photo] == other.isOwn[photo] &&
+           (!one.isOwn[photo] || one.leads[photo] == other.leads[photo]);
+}
+
+bool AreAlike(const PhotoTrail& one, const PhotoTrail& other)
+{
+    for (std::size_t i = 0; i < one.leads.size(); ++i)
+        if (!AreAlike(one, other, i))
+            return false;
+    return one.isPoorCard == other.isPoorCard;
+}
+
+/// Lenses and copies say the same, which counts once.
+bool AreOfOneShot(const NumberedPhoto& one, const NumberedPhoto& other)
+{
+    constexpr double Same = 1, Near = 25; // seconds, metres
+    return one.lens == other.lens && !(std::abs(one.takenAt - other.takenAt) > Same) &&
+           !(DistanceFromOwnPlace(one.record.latitude, one.record.longitude, other.record) > Near);
+}
+
+/// The first photos of each quarter of a flight.
+std::array<std::size_t, 4> QuartersOf(const PhotoTrail& trail)
+{
+    std::vector<std::size_t> own{0};
+    for (std::size_t i = 0; i < trail.isOwn.size(); ++i)
+        if (trail.isOwn[i])
+            own.push_back(i);
+    const std::size_t count = own.size();
+    return {0, own[count / 4], own[count / 2], own[count * 3 / 4]};
+}
+
+class TrailSearch {
+public:
+    TrailSearch(const FlightMoments& moments, bool areItsOwn)
+        : m_moments(moments), m_areItsOwn(areItsOwn)
+    {
+    }
+    PhotoTrail Run()
+    {
+        for (const PhotoTrail& start : RoughTrails(m_moments))
+            Add(start);
+        LookAround();
+        if (const double weight = WeightOfPlaces(Best()); weight < 0.7) {
+            for (PhotoTrail& trail : std::exchange(m_found, {})) {
+                trail.places.weight = weight;
+                Add(std::move(trail));
+            }
+            LookAround();
+        }
+        PhotoTrail best = Best();
+        for (std::size_t i = 0; i < best.doubts.size(); ++i) {
+            double wrong = 0, all = 0;
+            for (const PhotoTrail& trail : m_found) {
+                const double weight = std::exp(Best().cost - trail.cost);
+                wrong += weight * (AreAlike(trail, best, i) ? trail.doubts[i] : 1);
+                all += weight;
+            }
+            best.doubts[i] = wrong / all;
+        }
+        return best;
+    }
+
+private:
+    const PhotoTrail& Best() const { return m_found.front(); }
+
+    /// Follows a trail until its exposures and errors agree.
+    void Add(PhotoTrail trail)
+    {
+        constexpr int Enough = 6;
+        for (int pass = 0; pass < Enough; ++pass) {
+            const PhotoTrail before = trail;
+            trail.Follow(m_moments, m_areItsOwn);
+            if (pass > 0 && AreAlike(trail, before))
+                break; // even if that is the best one, whose errors these may improve
+            if (!m_found.empty() && AreAlike(trail, Best()))
+                return;
+            if (pass > 1 && !m_found.empty() && trail.cost > Best().cost + Hopeless)
+                break;
+            trail.Learn(m_moments, pass == 0 ? Some : Most);
+        }
+        const auto known = std::ranges::find_if(
+            m_found, [&](const PhotoTrail& other) { return AreAlike(other, trail); });
+        if (known == m_found.end())
+            m_found.push_back(std::move(trail));
+        else if (trail.cost < known->cost)
+            *known = std::move(trail);
+        std::iter_swap(m_found.begin(), std::ranges::min_element(m_found, {}, &PhotoTrail::cost));
+    }
+
+    /// Tries what is nearly as the best ones.
+    void LookAround()
+    {
+        constexpr int Enough = 6;
+        constexpr double Near = 12; // by cost
+        std::vector<PhotoTrail> known;
+        for (int i = 0; i < Enough; ++i) {
+            const auto next = std::ranges::find_if(m_found, [&](const PhotoTrail& trail) {
+                return trail.cost < Best().cost + Near &&
+                       std::ranges::none_of(
+                           known, [&](const PhotoTrail& other) { return AreAlike(other, trail); });
+            });
+            if (next == m_found.end())
+                break;
+            known.push_back(*next);
+            LookAround(known.back());
+        }
+    }
+
+    void LookAround(const PhotoTrail& trail)
+    {
+        constexpr double HalfSecond = 0.5; // regular exposures leave the clock open by that
+        PhotoTrail other = trail;
+        other.isPoorCard = !trail.isPoorCard;
+        Add(other);
+        if (std::ranges::none_of(m_moments.photos, [](const FlightMoments::Photo& photo) {
+                return photo.HasPlace() || photo.HasTime();
+            }))
+            return; // their numbers have told all
+        for (const double by : {-HalfSecond, HalfSecond}) {
+            other = trail;
+            other.clock.ahead += by;
+            Add(other);
+        }
+        other = trail;
+        const double usual = other.Learn(m_moments, Some);
+        for (const int by : {-2, -1, 1, 2})
+            for (const std::size_t first : QuartersOf(trail)) { // a shot was lost, or none
+                other = trail;
+                for (std::size_t i = first; i < other.leads.size(); ++i)
+                    other.leads[i] += by;
+                if (other.Learn(m_moments, Some) < usual + Hopeless)
+                    Add(other);
+            }
+    }
+
+    /// Errors that drift look like lost shots. As many photos as share one count as one.
+    double WeightOfPlaces(const PhotoTrail& trail) const
+    {
+        constexpr double Odd = 4;
+        const PlaceErrors& errors = trail.places;
+        double products = 0, squares = 0;
+        PlaneOffset before = NAN;
+        for (std::size_t i = 0; i < trail.leads.size(); ++i) {
+            const auto* exposure = m_moments.Find(m_moments.photos[i], trail.leads[i]);
+            const PlaneOffset error = exposure && trail.isOwn[i]
+                                          ? errors.Expect(*exposure) - m_moments.photos[i].place
+                                          : NAN;
+            if (std::abs(error) < Odd * errors.spread && std::abs(before) < Odd * errors.spread) {
+                products += (std::conj(error) * before).real();
+                squares += (std::norm(error) + std::norm(before)) / 2;
+            }
+            before = error;
+        }
+        const double alike = squares > 0 ? std::clamp(products / squares, 0., 0.99) : 0;
+        return errors.spread > PlaceErrors::LeastSpread ? (1 - alike) / (1 + alike) : 1;
+    }
+
+    const FlightMoments& m_moments;
+    const bool m_areItsOwn;
+    std::vector<PhotoTrail> m_found; // the likeliest first
+};
+
+} // namespace
+
+PhotoExposures FindExposures(std::span<const JqDomain::DjiMrkExposure> exposures,
+                             const std::vector<NumberedPhoto>& photos, bool areItsOwn)
+{
+    PhotoExposures found;
+    if (photos.empty() || exposures.empty())
+        return found;
+    std::vector<NumberedPhoto> shots;
+    std::vector<std::size_t> shotOf;
+    for (const NumberedPhoto& photo : photos) {
+        const auto shot = std::find_if(shots.rbegin(), shots.rend(), [&](const auto& other) {
+            return other.number != photo.number || AreOfOneShot(other, photo);
+        });
+        const bool isNew = shot == shots.rend() || shot->number != photo.number;
+        shotOf.push_back(isNew ? shots.size() : shots.rend() - shot - 1);
+        if (isNew)
+            shots.push_back(photo);
+    }
+    const FlightMoments moments(exposures, shots);
+    const PhotoTrail trail = TrailSearch(moments, areItsOwn).Run();
+    found.clock = trail.clock.ahead;
+    for (const std::size_t i : shotOf) {
+        const auto* exposure = moments.Find(moments.photos[i], trail.leads[i]);
+        found.photos.push_back({.exposure = exposure && trail.isOwn[i] ? exposure->line : nullptr,
+                                .isClear = trail.doubts[i] < Doubt});
+    }
+    return found;
+}
+
+} // namespace JqAlgorithm
