@@ -63,7 +63,7 @@ QString ExplainFailure(STATIC_SOLVE_STATUS state, const EpochFeed_t& base, const
         return "基线解算失败：导航文件不含处理时段的星历，请导入同日导航文件";
     if (state <= STATIC_NO_REFERENCE_SATELLITE)
         return "基线解算失败：连续的共同观测不足，请减小采样间隔或降低截止高度角";
-    return LooksKinematic;
+    return NotStaticMessage;
 }
 
 } // namespace

@@ -9,7 +9,7 @@
 namespace Gorvath {
 
 /// Why there is no solution, or an impossible one.
-inline constexpr char LooksKinematic[] =
+inline constexpr char NotStaticMessage[] =
     "基线解算失败：该文件可能为动态观测，请将类型改为动态；若仪器未动，则遮挡过多，"
     "请减小采样间隔，或在基线处理设置中只取观测较好的时段";
 

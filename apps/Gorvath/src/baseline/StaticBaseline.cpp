@@ -170,6 +170,16 @@ QString CorrectPosition(StationInfo_t& station, const ObservationFile& file,
         .arg(error, 0, 'f', 0);
 }
 
+/// A receiver that stands for a minute and is then driven off has a solution, too, and even a high
+/// ratio: all else was dropped as outliers. Those of receivers at rest use every epoch.
+bool FitsRoverAtRest(const SolverRun& run, const CommonEpochs& epochs, BroadcastRecords& navigation)
+{
+    constexpr double LeastShare = 0.2;
+    return CountEpochs(run.Residuals()) >= LeastShare * double(epochs.size()) &&
+           !RangesRuleOut(std::to_array(run.Solution().baseline), epochs.base, epochs.rover,
+                          navigation, run.config);
+}
+
 /// Empty where the ratio test alone decided, or a receiver that moved explains it.
 QString DescribeDoubt(const SolverRun& run)
 {
@@ -299,9 +309,7 @@ QJsonObject SolveStaticBaseline(const QJsonObject& request, Exchange& exchange)
     const SolverEpochs baseEpochs(epochs, epochs.base, run.config, filter);
     const SolverEpochs roverEpochs(epochs, epochs.rover, run.config, filter);
     run.Solve(baseEpochs.Feed(), roverEpochs.Feed(), navigation.View(), exchange);
-    Require(!RangesRuleOut(std::to_array(run.Solution().baseline), epochs.base, epochs.rover,
-                           navigation, run.config),
-            LooksKinematic);
+    Require(FitsRoverAtRest(run, epochs, navigation), NotStaticMessage);
 
     exchange.Report(95, "正在生成残差");
     SaveResidualPlot(ArcPlot(request, epochs), run, exchange);

@@ -134,19 +134,25 @@ TEST_F(Refusal, AnUnusableNavigationFileInTheFolderDoesNoHarm)
     EXPECT_EQ(solve().solution.solutionStatus, "Fixed");
 }
 
-TEST_F(Refusal, ASolutionFarFromTheRangesIsNone)
+TEST_F(Refusal, AReceiverThatSoonLeftItsMarkHasNoStaticSolution)
 {
     keepOnePair();
     for (auto& [name, receiver] : survey.stations) {
         receiver.signalMask = GnssSimulator::FirstFrequencies;
         receiver.interval = 10;
     }
-    survey.stations["GP02"].path = [](double elapsed) {
-        return GnssSimulator::NorthEastUp{.north = 0.2 * std::max(elapsed - 180, 0.)};
-    };
-    importSurvey();
-    EXPECT_THAT(solve().message,
-                StartsWith("基线解算失败：该文件可能为动态观测，请将类型改为动态"));
+    for (const double speed : {0.2, 0.02}) { // far from where the ranges have it, and near
+        SCOPED_TRACE(speed);
+        survey.stations["GP02"].path = [=](double elapsed) {
+            return GnssSimulator::NorthEastUp{.north = speed * std::max(elapsed - 180, 0.)};
+        };
+        project.files.clear();
+        project.tasks.clear();
+        const JqTest::TempFolder observations;
+        import(survey.writeTo(observations.path()));
+        EXPECT_THAT(solve().message,
+                    StartsWith("基线解算失败：该文件可能为动态观测，请将类型改为动态"));
+    }
 }
 
 TEST_F(Refusal, ACancelStopsTheSolver)
