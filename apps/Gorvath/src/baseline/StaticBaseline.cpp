@@ -170,14 +170,30 @@ QString CorrectPosition(StationInfo_t& station, const ObservationFile& file,
         .arg(error, 0, 'f', 0);
 }
 
+/// From the first epoch that has residuals to the last, in seconds.
+double SpanOf(const ResidualSet_t& residuals)
+{
+    double first = HUGE_VAL, last = 0;
+    for (const ResidualSeries_t& series : SeriesOf(residuals)) {
+        if (series.sampleCount > 0) {
+            first = std::min(first, SecondsOf(SamplesOf(series).front().time));
+            last = std::max(last, SecondsOf(SamplesOf(series).back().time));
+        }
+    }
+    return std::max(last - first, 0.);
+}
+
 /// A receiver that stands for a minute and is then driven off has a solution, too, and even a high
-/// ratio: all else was dropped as outliers. Those of receivers at rest use every epoch.
+/// ratio: all that came later was dropped as outliers. Under trees much is dropped, but throughout.
+/// Where the moment of a move is known, the message names it instead.
 bool FitsRoverAtRest(const SolverRun& run, const CommonEpochs& epochs, BroadcastRecords& navigation)
 {
     constexpr double LeastShare = 0.2;
-    return CountEpochs(run.Residuals()) >= LeastShare * double(epochs.size()) &&
-           !RangesRuleOut(std::to_array(run.Solution().baseline), epochs.base, epochs.rover,
-                          navigation, run.config);
+    const double session = epochs.TimeOf(epochs.size() - 1) - epochs.TimeOf(0);
+    return run.Standstill().hasMoved ||
+           (SpanOf(run.Residuals()) >= LeastShare * session &&
+            !RangesRuleOut(std::to_array(run.Solution().baseline), epochs.base, epochs.rover,
+                           navigation, run.config));
 }
 
 /// Empty where the ratio test alone decided, or a receiver that moved explains it.
