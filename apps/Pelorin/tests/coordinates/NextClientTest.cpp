@@ -25,6 +25,7 @@ protected:
         double latitude = 31.8;
         double size = 0.03; ///< degrees
         double origin = 0;  ///< of a frame of small numbers, metres from the plane's
+        double slope = 0;   ///< of the known heights, from point to point
     };
 
     static QByteArray pairs(const Site& site)
@@ -47,7 +48,7 @@ protected:
                         .arg(place.z)
                         .arg(3500000 - site.origin + 400 * site.turn + north, 0, 'f', 4)
                         .arg(500000 - site.origin / 10 + east, 0, 'f', 4)
-                        .arg(place.z - 12)
+                        .arg(place.z - 12 + site.slope * i)
                         .toUtf8();
         }
         return text;
@@ -418,8 +419,13 @@ TEST_F(NextClient, AFitStatesWhatItTakesFromTheFields)
     runWithFile("导入参数", folder.path("甲/甲.T47"));
     EXPECT_THAT(convert("P,31.81,117.21,40"), Not(HasSubstr("沿用")));
     EXPECT_THAT(fit({.turn = 0.02, .latitude = 33}),
-                AllOf(HasSubstr("沿用上次的投影面高 500 m、高程拟合 固定差"),
-                      HasSubstr("，高程拟合 固定差）")));
+                AllOf(HasSubstr("沿用上次的投影面高 500 m（"), HasSubstr("，高程拟合 固定差）"),
+                      Not(HasSubstr("请核对"))));
+    const Site sloping{.turn = 0.02, .latitude = 33, .slope = 0.1};
+    EXPECT_THAT(fit(sloping),
+                HasSubstr("高程残差最大 0.20 m，而高程拟合“固定差”是随上次的参数来的，请核对"));
+    selectEntry(*window, "高程拟合:", "固定差");
+    EXPECT_THAT(fit(sloping), Not(HasSubstr("请核对"))) << "his choice";
 }
 
 TEST_F(NextClient, EachResultNamesTheSetThatMadeIt)

@@ -106,7 +106,7 @@ private:
     {
         begin();
         chooseModel("四参");
-        if (std::exchange(hasFilesHeightFit, false) || oneIn(3)) // and so he goes on
+        if (oneIn(3)) // and so he goes on
             selectEntry(*window, "高程拟合:", any(std::array{"固定差", "平面拟合", "TGO拟合"}));
         const double turn = 1e-4 * double(pick(3));
         const auto local = [&](const UCoordinatePoint& point) {
@@ -126,7 +126,6 @@ private:
         expectNoDoubt();
         if (oneIn(3)) {
             note("存成 T47 文件，次日导入");
-            hasFilesHeightFit = true;
             runWithFile("参数另存为", folder.path("site.T47"));
             restart();
             runWithFile("导入参数", folder.path("site.T47"));
@@ -158,7 +157,6 @@ private:
     OwnConversion own;
     double north = 0, east = 0;
     OwnConversion::Plane plane;
-    bool hasFilesHeightFit = false;
 };
 
 TEST(OrdinaryDayWalk, NothingIsDoubtedWhereNothingIsInDoubt)

@@ -299,10 +299,25 @@ void ControlPointPage::calculateT47Parameters()
     }
     m_context.log.appendLog("T47 参数计算已执行：" + ToQString(result.message) +
                             panel.jobs().madeWith());
+    checkHeightFit(result.residuals);
     if (stretches)
         m_context.log.appendError(
             QString("比例因子 K=%1 与 1 相差过大，请核对控制点的点名、坐标列和角度写法")
                 .arg(FixedText(result.parameters.forward.Km, 6)));
+}
+
+/// One that only came with another set may not suit these points, and their heights tell.
+void ControlPointPage::checkHeightFit(const std::vector<T47Residual>& residuals)
+{
+    constexpr double LargestExpected = 0.05; // metres
+    auto& [panel, log] = m_context;
+    double largest = 0;
+    for (const T47Residual& residual : residuals)
+        largest = std::max(largest, std::abs(residual.dh));
+    if (panel.method() == T47CalculationMethod::FourParameter && !panel.hasUserChosenHeightFit() &&
+        largest > LargestExpected)
+        log.appendWarning(QString("高程残差最大 %1 m，而高程拟合“%2”是随上次的参数来的，请核对")
+                              .arg(FixedText(largest, 2), panel.heightFitName()));
 }
 
 JobData ControlPointPage::jobData() const

@@ -48,6 +48,7 @@ private:
     JqDomain::T47CalculationRequest makeRequest(const Collected& collected) const;
     std::optional<double> settlePlane(const std::vector<JqDomain::T47ControlPoint>& points);
     void noteFit(const std::vector<JqDomain::T47ControlPoint>& points);
+    void checkHeightFit(const std::vector<JqDomain::T47Residual>& residuals);
     void refuse(const QString& title, const QString& message);
 
     CoordinateContext m_context;

@@ -16,8 +16,7 @@ using namespace JqAlgorithm;
 ParameterJobs::ParameterJobs(const ParameterPanel& panel, const Fields& fields)
     : m_panel(panel), m_set(m_kept.add(fields.file, "转换参数 %1", [this] { return m_setName; })),
       m_meridian(m_kept.add(fields.meridian, "中央子午线 %1")),
-      m_height(m_kept.add(fields.height, "投影面高 %1 m")),
-      m_heightFit(m_kept.add(fields.heightFit, "高程拟合 %1"))
+      m_height(m_kept.add(fields.height, "投影面高 %1 m"))
 {
     connect(&m_kept, &KeptValues::takenOver, this, &ParameterJobs::takenOver);
     connect(&m_kept, &KeptValues::served, this, &ParameterJobs::served);
@@ -75,7 +74,7 @@ void ParameterJobs::noteResult(const JobData& present, Purpose purpose, const Jo
         return;
     // The fields came with the set, unless that was fitted despite another job's.
     for (KeptValue* value : valuesOfSet())
-        if (!value->isTakenOver(present) && (m_bringsHeightFit || value != m_heightFit))
+        if (!value->isTakenOver(present))
             value->serve(present);
     m_set->serve(results);
     emit served();
@@ -101,8 +100,6 @@ QList<KeptValue*> ParameterJobs::usedValues() const
         used << m_set;
     if (takesShownPlane())
         used << m_meridian << m_height;
-    if (m_purpose == Fit && m_panel.method() == T47CalculationMethod::FourParameter)
-        used << m_heightFit;
     return used;
 }
 
@@ -114,6 +111,8 @@ bool ParameterJobs::isPlain() const
 QString ParameterJobs::madeWith() const
 {
     const QString values = m_kept.madeWith();
+    if (m_purpose == Fit && m_panel.method() == T47CalculationMethod::FourParameter)
+        return values.chopped(1) + "，高程拟合 " + m_panel.heightFitName() + "）";
     if (m_purpose != Conversion || !isPlain())
         return values;
     return "（标准2000" + (values.isEmpty() ? "）" : "，" + values.sliced(1));
@@ -133,8 +132,6 @@ void ParameterJobs::nameSet(const QString& file)
 void ParameterJobs::adoptFit(const QString& file, const JobData& source, const JobData& target)
 {
     nameSet(file.isEmpty() ? "录入的控制点" : file);
-    m_bringsHeightFit = false;
-    m_heightFit->belongTo({});
     m_set->belongTo({});
     for (const JobData& side : {source, target}) {
         JobData ground = side;
@@ -149,7 +146,6 @@ void ParameterJobs::adoptFile(const QString& file, const QVariantList& jobs)
     nameSet(file);
     for (qsizetype i = 0; KeptValue * value : valuesOfSet())
         value->belongTo(JobData::Restored(jobs.value(i++)));
-    m_bringsHeightFit = jobs.isEmpty() || m_heightFit->job().isKnown();
 }
 
 QVariantList ParameterJobs::stored() const

@@ -15,7 +15,6 @@ public:
         QLineEdit* file;
         QLineEdit* meridian;
         QLineEdit* height;
-        QComboBox* heightFit;
     };
     ParameterJobs(const ParameterPanel& panel, const Fields& fields);
 
@@ -70,13 +69,12 @@ private:
     bool takesShownPlane() const;
     QList<KeptValue*> usedValues() const;
     /// All that a set brings along, itself first.
-    QList<KeptValue*> valuesOfSet() const { return {m_set, m_meridian, m_height, m_heightFit}; }
+    QList<KeptValue*> valuesOfSet() const { return {m_set, m_meridian, m_height}; }
 
     const ParameterPanel& m_panel;
     QString m_setName;
     KeptValues m_kept;
-    KeptValue *m_set, *m_meridian, *m_height, *m_heightFit;
-    bool m_bringsHeightFit = false; ///< the set came with it; else it's how the user works
+    KeptValue *m_set, *m_meridian, *m_height;
     Purpose m_purpose = Conversion; ///< of the shown data
 };
 

@@ -94,6 +94,7 @@ struct ParameterPanel::Impl {
     QString withheld;
     T47ParameterSet projectSet;
     bool filling = false; ///< the fields don't all belong to the same set yet
+    bool hasUserChosenHeightFit = true;
 
     /// What `answer` was given for.
     ShownConversion shown;
@@ -134,7 +135,7 @@ ParameterPanel::ParameterPanel(QWidget* parent) : QWidget(parent), m(std::make_u
     m->heightFitCombo->setCurrentIndex(HeightFittingType::Plane);
     m->jobs = std::make_unique<ParameterJobs>(
         *this, ParameterJobs::Fields{m->parameterFileEdit, m->centralMeridianEdit,
-                                     m->projectionHeightEdit, m->heightFitCombo});
+                                     m->projectionHeightEdit});
     m->parameterResultText->setReadOnly(true);
     m->parameterResultText->setMinimumHeight(30);
 
@@ -155,6 +156,10 @@ ParameterPanel::ParameterPanel(QWidget* parent) : QWidget(parent), m(std::make_u
 
     for (auto* box : {m->modelCombo, m->heightFitCombo})
         connect(box, &QComboBox::currentIndexChanged, this, &ParameterPanel::refresh);
+    connect(m->heightFitCombo, &QComboBox::currentIndexChanged, this,
+            [this] { m->hasUserChosenHeightFit = !m->filling; });
+    connect(m->heightFitCombo, &QComboBox::activated, this,
+            [this] { m->hasUserChosenHeightFit = true; }); // the same, too
     for (auto* edit : {m->centralMeridianEdit, m->projectionHeightEdit})
         connect(edit, &QLineEdit::textChanged, this, &ParameterPanel::onPlaneEdited);
     for (auto& radios : m->kindRadios)
@@ -274,6 +279,16 @@ void ParameterPanel::setMethod(T47CalculationMethod method)
 int ParameterPanel::heightFittingType() const
 {
     return m->heightFitCombo->currentIndex();
+}
+
+QString ParameterPanel::heightFitName() const
+{
+    return m->heightFitCombo->currentText();
+}
+
+bool ParameterPanel::hasUserChosenHeightFit() const
+{
+    return m->hasUserChosenHeightFit;
 }
 
 ShownPlane ParameterPanel::shownPlane() const

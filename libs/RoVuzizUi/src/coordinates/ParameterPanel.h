@@ -72,6 +72,9 @@ public:
     JqDomain::T47CalculationMethod method() const;
     void setMethod(JqDomain::T47CalculationMethod method);
     int heightFittingType() const;
+    QString heightFitName() const;
+    /// Not just shown because a set from a file has it.
+    bool hasUserChosenHeightFit() const;
 
     JqAlgorithm::ShownPlane shownPlane() const;
     std::string centralMeridianText() const;
