@@ -66,6 +66,11 @@ TEST(FitChecks, WhoIsAccusedFollowsFromWhatTheOthersCheck)
          {0, 0, 0.6},
          "：P1、P3、P7、P9 的高程",
          "已知高程输错不到"},
+        {HeightFittingType::Plane, // the others lie nearly on a line
+         {"P1", "P2", "P3", "P8"},
+         {0, 0, 10},
+         "、P8 的高程",
+         "P8 的已知高程恰好够用"},
         {HeightFittingType::Plane,
          {"P1", "P3", "P7", "P9", "P5"},
          {0, 0, 0.6},
