@@ -96,6 +96,17 @@ TEST(FitChecks, WhoIsAccusedFollowsFromWhatTheOthersCheck)
     }
 }
 
+TEST(FitChecks, KnownPlacesThatAgreeOnAnImpossibleScaleAreDoubted)
+{
+    FittedNetwork network(HeightFittingType::Plane);
+    for (const char* name : {"P1", "P3", "P7", "P9"})
+        network.Know(name);
+    for (ControlPoint& control : network.project.controls)
+        control.target = {1.02 * control.target[0], 1.02 * control.target[1], control.target[2]};
+    network.Fit();
+    EXPECT_THAT(network.Warnings(), ElementsAre(HasSubstr("尺度与 1 相差过大")));
+}
+
 TEST(FitChecks, ParametersThatTooFewPointsAreLeftForAreNamedAsOld)
 {
     FittedNetwork network(HeightFittingType::Plane);
