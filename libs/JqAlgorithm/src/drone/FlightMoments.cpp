@@ -8,7 +8,15 @@ namespace JqAlgorithm {
 FlightMoments::FlightMoments(std::span<const JqDomain::DjiMrkExposure> lines,
                              const std::vector<NumberedPhoto>& numbered)
 {
-    JqDomain::DjiGimbalAngles origin;
+    TakeLines(lines);
+    for (auto& ofLens : exposures)
+        GuessLostLines(ofLens);
+    FindVelocities();
+    TakePhotos(numbered);
+}
+
+void FlightMoments::TakeLines(std::span<const JqDomain::DjiMrkExposure> lines)
+{
     int place = 0;
     for (const auto& line : lines) {
         const auto number = NumberedPhotoOf(line.serial)
@@ -18,16 +26,39 @@ FlightMoments::FlightMoments(std::span<const JqDomain::DjiMrkExposure> lines,
             ofLens.resize(number.number + 1);
         if (ofLens[number.number].line)
             continue;
-        if (std::isnan(origin.latitude) && (line.latitude != 0 || line.longitude != 0))
-            origin = {.latitude = line.latitude, .longitude = line.longitude};
+        if (std::isnan(m_origin.latitude) && (line.latitude != 0 || line.longitude != 0))
+            m_origin = {.latitude = line.latitude, .longitude = line.longitude};
         ofLens[number.number] = {
-            .place = OffsetFromOwnPlace(line.latitude, line.longitude, origin),
+            .place = OffsetFromOwnPlace(line.latitude, line.longitude, m_origin),
             .time = Gnss::ExposureTime(line),
             .line = &line,
         };
         first = std::min(first, number.number);
         last = std::max(last, number.number);
     }
+}
+
+/// Their exposures lie between their neighbours'.
+void FlightMoments::GuessLostLines(std::vector<Exposure>& ofLens)
+{
+    const Exposure* before = nullptr;
+    for (const Exposure& exposure : ofLens) {
+        if (!exposure.line)
+            continue;
+        for (auto number = before ? before - ofLens.data() + 1 : &exposure - ofLens.data();
+             number < &exposure - ofLens.data(); ++number) {
+            Exposure& lost = ofLens[number];
+            const double part = double(&lost - before) / double(&exposure - before);
+            lost.place = before->place + part * (exposure.place - before->place);
+            lost.time = std::lerp(before->time, exposure.time, part);
+        }
+        before = &exposure;
+    }
+}
+
+void FlightMoments::FindVelocities()
+{
+    constexpr double Unsteady = 0.25; // is how late a place is, by so much of that
     std::vector<double> speeds, steps;
     for (auto& ofLens : exposures) {
         Exposure* before = nullptr;
@@ -35,28 +66,29 @@ FlightMoments::FlightMoments(std::span<const JqDomain::DjiMrkExposure> lines,
         for (Exposure& exposure : ofLens) {
             if (!exposure.line)
                 continue;
-            for (Exposure* lost = before ? before + 1 : &exposure; lost != &exposure; ++lost) {
-                const double part = double(lost - before) / double(&exposure - before);
-                lost->place = before->place + part * (exposure.place - before->place);
-                lost->time = std::lerp(before->time, exposure.time, part);
-            }
             if (before && exposure.time > before->time &&
-                std::isfinite(exposure.place.real() - before->place.real())) {
-                const PlaneOffset velocity =
-                    (exposure.place - before->place) / (exposure.time - before->time);
+                std::isfinite(std::abs(exposure.place - before->place))) {
+                const PlaneOffset step = exposure.place - before->place,
+                                  velocity = step / (exposure.time - before->time);
                 before->velocity = (velocity + velocityBefore.value_or(velocity)) / 2.;
-                before->turn = std::abs(velocity - before->velocity);
+                before->velocityError = std::abs(velocity - before->velocity); // at a corner
                 exposure.velocity = velocity;
                 velocityBefore = velocity;
                 speeds.push_back(std::abs(velocity));
-                steps.push_back(std::abs(exposure.place - before->place));
+                steps.push_back(std::abs(step));
             }
             before = &exposure;
         }
+        for (Exposure& exposure : ofLens)
+            exposure.velocityError =
+                std::hypot(exposure.velocityError, Unsteady * std::abs(exposure.velocity));
     }
     usualSpeed = MedianOf(std::move(speeds));
     usualStep = MedianOf(std::move(steps));
+}
 
+void FlightMoments::TakePhotos(const std::vector<NumberedPhoto>& numbered)
+{
     const bool hasClock = // which doesn't stand still
         std::ranges::adjacent_find(numbered, [](const auto& one, const auto& next) {
             return std::abs(next.takenAt - one.takenAt) > 0;
@@ -65,7 +97,7 @@ FlightMoments::FlightMoments(std::span<const JqDomain::DjiMrkExposure> lines,
         photos.push_back(
             {.number = photo.number,
              .lens = photo.lens,
-             .place = OffsetFromOwnPlace(photo.record.latitude, photo.record.longitude, origin),
+             .place = OffsetFromOwnPlace(photo.record.latitude, photo.record.longitude, m_origin),
              .time = hasClock ? photo.takenAt : NAN});
 }
 

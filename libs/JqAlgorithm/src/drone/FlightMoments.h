@@ -25,8 +25,8 @@ public:
     struct Exposure {
         PlaneOffset place{NAN, NAN};
         double time = NAN;
-        PlaneOffset velocity; ///< of the drone
-        double turn = 0;      ///< by how much that may be wrong at a corner, metres a second
+        PlaneOffset velocity;     ///< of the drone, metres a second
+        double velocityError = 0; ///< of that and of how late a photo's place is, taken together
         const JqDomain::DjiMrkExposure* line = nullptr; ///< without it, all else is a guess
     };
 
@@ -47,6 +47,14 @@ public:
     std::array<std::vector<Exposure>, 3> exposures;  ///< by lens and number
     int first = NumberedPhoto::LastNumber, last = 0; ///< numbers that have a line
     double usualSpeed = 0, usualStep = 0;            ///< of the drone, from exposure to exposure
+
+private:
+    void TakeLines(std::span<const JqDomain::DjiMrkExposure> lines);
+    static void GuessLostLines(std::vector<Exposure>& ofLens);
+    void FindVelocities();
+    void TakePhotos(const std::vector<NumberedPhoto>& numbered);
+
+    JqDomain::DjiGimbalAngles m_origin; // of all places
 };
 
 } // namespace JqAlgorithm

@@ -9,7 +9,7 @@ namespace {
 constexpr double Stranger = 0.3;     // among several flights' photos
 constexpr double AtOnce = 1e-3;      // another flight's photo was taken during this one
 constexpr double NextLostLine = 0.4; // after the last one that is there
-constexpr double NoneOfBoth = 2e-6;  // a shot was lost, and a photo without a line has its number
+constexpr double NoneOfBoth = 3e-7;  // a shot was lost, and a photo without a line has its number
 constexpr double OddTime = 1e-7;
 
 constexpr double TimeBetween = 0.3; // a photo was taken at any time between two others
@@ -19,14 +19,15 @@ constexpr double TimeBetween = 0.3; // a photo was taken at any time between two
 PhotoLikelihoods::PhotoLikelihoods(const FlightMoments& moments, const ClockErrors& clock,
                                    const PlaceErrors& places, bool areItsOwn)
     : m_moments(moments), m_clock(clock), m_places(places), m_areItsOwn(areItsOwn),
-      m_elsewhere(places.DensityWithin(areItsOwn ? std::clamp(moments.usualStep, 1., 50.) : 200))
+      m_elsewhere(places.DensityWithin(areItsOwn ? std::max(10., moments.usualStep) : 200)),
+      m_between(places.DensityWithin(std::hypot(moments.usualStep, 3 * places.spread)))
 {
     constexpr double BetweenFlights = 30; // seconds
     for (std::size_t lens = 0; lens < m_expected.size(); ++lens)
         for (const auto& exposure : moments.exposures[lens]) {
             const double time = exposure.time + clock.ahead;
             m_expected[lens].push_back(
-                {places.Expect(exposure), time, exposure.turn, exposure.line != nullptr});
+                {places.Expect(exposure), time, exposure.velocityError, exposure.line != nullptr});
             if (exposure.line) {
                 m_begin = std::min(m_begin, time - BetweenFlights);
                 m_end = std::max(m_end, time + BetweenFlights);
@@ -46,14 +47,17 @@ void PhotoLikelihoods::Get(const Photo& photo, int lowest, std::span<double> all
                            std::span<double> own) const
 {
     const auto& expected = m_expected[photo.lens];
-    const double stranger = OfStranger(photo);
+    const double stranger = OfStranger(photo),
+                 between = (photo.HasPlace() ? m_between : 1) * (photo.HasTime() ? TimeBetween : 1);
     for (std::size_t k = 0; k < all.size(); ++k) {
         const int number = photo.number + lowest + int(k);
         const bool isWithin =
             number >= m_moments.first && number <= m_moments.last && number < std::ssize(expected);
         const double taken = isWithin ? OfExposure(photo, expected[number]) : 0;
         own[k] = isWithin && expected[number].hasLine ? taken : 0;
-        all[k] = taken + stranger * (!m_areItsOwn ? 1 : isWithin ? NoneOfBoth : NextLostLine);
+        all[k] = taken + (!m_areItsOwn ? stranger
+                          : isWithin   ? NoneOfBoth * between
+                                       : NextLostLine * stranger);
     }
 }
 
@@ -62,7 +66,7 @@ double PhotoLikelihoods::OfExposure(const Photo& photo, const Expected& expected
     double likelihood = (m_areItsOwn ? 1 : 1 - Stranger) *
                         (photo.HasTime() ? OfTime(photo.time - expected.time) : 1);
     if (const double square = std::norm(expected.place - photo.place); std::isfinite(square))
-        likelihood *= m_places.DensitiesOf(square, expected.turn).Sum();
+        likelihood *= m_places.DensitiesOf(square, expected.velocityError).Sum();
     return likelihood;
 }
 

@@ -23,7 +23,7 @@ private:
     struct Expected {
         PlaneOffset place;
         double time;
-        double turn;
+        double velocityError;
         bool hasLine;
     };
     double OfExposure(const Photo& photo, const Expected& expected) const;
@@ -35,7 +35,7 @@ private:
     const bool m_areItsOwn;
     std::array<std::vector<Expected>, 3> m_expected; // by lens and number
     double m_begin = INFINITY, m_end = -INFINITY;    // of the flight, on the drone's clock
-    double m_elsewhere;
+    double m_elsewhere, m_between;                   // places of photos without an exposure
 };
 
 } // namespace JqAlgorithm

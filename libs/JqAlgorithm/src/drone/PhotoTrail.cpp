@@ -18,7 +18,7 @@ constexpr double LostShotOfPoorCard = 1. / 50, PoorCard = 1. / 20;
 constexpr double NextLostShot = 0.4;
 constexpr double ExtraPhoto = 1e-6;    // has no line, and the lines' numbers run on
 constexpr double Deleted = 1. / 60;    // just so many photos at an end of the flight
-constexpr double LostLastLines = 5e-4; // or first ones
+constexpr double LostLastLines = 1e-4; // or first ones
 constexpr double AmidStrangers = 1e-4; // lies a flight's own photo
 
 /// For each photo a row.

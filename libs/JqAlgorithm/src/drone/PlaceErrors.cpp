@@ -57,6 +57,9 @@ double PlaceErrors::Learn(const std::vector<PhotoMatch>& matches, double share, 
     other.spread = guess.spread;
     consider(other, true, false);
     other.bias = 0;
+    other.lag = UsualLag; // if most photos were taken from one place
+    consider(other, true, true);
+    other.lag = 0;
     other.spread = std::max(LeastSpread, other.SpreadBy(some, share));
     consider(other, false, false);
     Fit(placed, hasBias, hasLag);
@@ -104,18 +107,18 @@ void PlaceErrors::Guess(const std::vector<PhotoMatch>& placed, double share)
 /// Least squares, where what looks odd hardly counts.
 void PlaceErrors::Fit(const std::vector<PhotoMatch>& placed, bool hasBias, bool hasLag)
 {
-    constexpr int Enough = 8;
-    constexpr double Same = 0.01;
+    constexpr int Enough = 12;
+    constexpr double Same = 0.02, Fast = 10; // of the spread; metres a second
     for (int pass = 0; pass < Enough; ++pass) {
         PlaneOffset offsets, velocities;
         double count = 0, along = 0, ways = 0, squares = 0;
         const double variance = spread * spread;
         for (const PhotoMatch& match : placed) {
-            const auto& [place, time, velocity, turn, line] = *match.exposure;
+            const auto& [place, time, velocity, velocityError, line] = *match.exposure;
             const double square = SquareOff(match);
-            const Densities densities = DensitiesOf(square, turn);
+            const Densities densities = DensitiesOf(square, velocityError);
             const double own =
-                (densities.straight + densities.corner * variance / VarianceAtCorner(turn)) /
+                (densities.usual + densities.late * variance / VarianceOfLate(velocityError)) /
                 densities.Sum();
             const PlaneOffset offset = place - match.photo->place;
             count += own;
@@ -127,14 +130,17 @@ void PlaceErrors::Fit(const std::vector<PhotoMatch>& placed, bool hasBias, bool 
         }
         if (count < 1)
             break;
-        const double before = spread, usualLag = lag > 0 ? UsualLag : UsualLead;
+        const PlaceErrors before = *this;
+        const double usualLag = lag > 0 ? UsualLag : UsualLead;
         spread = std::max(LeastSpread, std::sqrt(squares / (2 * count)));
         if (hasLag)
             lag = (along - (std::conj(offsets) * velocities).real() / count) /
                   (ways - std::norm(velocities) / count + variance / (usualLag * usualLag));
         if (hasBias)
             bias = (offsets - lag * velocities) / count;
-        if (std::abs(spread - before) < Same * spread && pass > 1)
+        if (std::abs(spread - before.spread) + std::abs(bias - before.bias) +
+                Fast * std::abs(lag - before.lag) <
+            Same * spread)
             break;
     }
 }
@@ -143,15 +149,15 @@ double PlaceErrors::CostOf(const std::vector<PhotoMatch>& placed, double usualSp
 {
     double cost = Cost(usualSpeed) + 2 * double(placed.size()) * std::log(spread);
     for (const PhotoMatch& match : placed)
-        cost -= std::log(DensitiesOf(SquareOff(match), match.exposure->turn).Sum());
+        cost -= std::log(DensitiesOf(SquareOff(match), match.exposure->velocityError).Sum());
     return cost;
 }
 
-PlaceErrors::Densities PlaceErrors::DensitiesOf(double square, double turn) const
+PlaceErrors::Densities PlaceErrors::DensitiesOf(double square, double velocityError) const
 {
-    constexpr double Corners = 0.2, Odd = 0.01; // of all photos
-    constexpr double Far = 10;                  // metres
-    const double variance = spread * spread, atCorner = VarianceAtCorner(turn);
+    constexpr double Late = 0.2, Odd = 0.01; // of all photos
+    constexpr double Far = 10;               // metres
+    const double variance = spread * spread, ofLate = VarianceOfLate(velocityError);
     const auto normal = [&](double ofThese) {
         constexpr double Drift = 12, Nothing = 40; // logarithms; no error drifts farther
         const double off = square / (2 * ofThese), cost = weight * off + std::max(0., off - Drift);
@@ -160,8 +166,8 @@ PlaceErrors::Densities PlaceErrors::DensitiesOf(double square, double turn) cons
                                      : std::exp(-cost) * Weighed(variance / ofThese);
     };
     const double wide = 1 + square / (Far * Far);
-    return {.straight = (1 - Corners) * normal(variance),
-            .corner = Corners * normal(atCorner),
+    return {.usual = (1 - Late) * normal(variance),
+            .late = Late * normal(ofLate),
             .odd = Odd * DensityWithin(Far) / (wide * wide)};
 }
 

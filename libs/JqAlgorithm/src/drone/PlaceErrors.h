@@ -26,12 +26,12 @@ struct PlaceErrors {
     }
     /// How likely a photo is that is off by so many square metres, as against none.
     struct Densities {
-        double straight;
-        double corner; ///< a late place is anywhere on the way round it
-        double odd;    ///< quite wrong
-        double Sum() const { return straight + corner + odd; }
+        double usual;
+        double late; ///< where it isn't known by how much
+        double odd;  ///< quite wrong
+        double Sum() const { return usual + late + odd; }
     };
-    Densities DensitiesOf(double square, double turn) const;
+    Densities DensitiesOf(double square, double velocityError) const;
     /// That of a photo which may have been taken anywhere within so many metres.
     double DensityWithin(double metres) const
     {
@@ -47,7 +47,10 @@ private:
     {
         return std::norm(Expect(*match.exposure) - match.photo->place);
     }
-    double VarianceAtCorner(double turn) const { return spread * spread + lag * lag * turn * turn; }
+    double VarianceOfLate(double velocityError) const
+    {
+        return spread * spread + lag * lag * velocityError * velocityError;
+    }
     double SpreadBy(const std::vector<PhotoMatch>& placed, double share) const;
     void Guess(const std::vector<PhotoMatch>& placed, double share);
     void Fit(const std::vector<PhotoMatch>& placed, bool hasBias, bool hasLag);

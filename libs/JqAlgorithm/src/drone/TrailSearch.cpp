@@ -8,7 +8,7 @@
 namespace JqAlgorithm {
 namespace {
 
-constexpr double Doubt = 1e-4;           // the most that may speak for other exposures
+constexpr double Doubt = 3e-4;           // the most that may speak for other exposures
 constexpr double Hopeless = 100;         // by cost
 constexpr double Most = 0.5, Some = 0.3; // of the photos, have their own exposures
 
@@ -152,23 +152,34 @@ private:
     /// Errors that drift look like lost shots. As many photos as share one count as one.
     double WeightOfPlaces(const PhotoTrail& trail) const
     {
-        constexpr double Odd = 4;
-        const PlaceErrors& errors = trail.places;
-        double products = 0, squares = 0;
-        PlaneOffset before = NAN;
-        for (std::size_t i = 0; i < trail.leads.size(); ++i) {
-            const auto* exposure = m_moments.Find(m_moments.photos[i], trail.leads[i]);
-            const PlaneOffset error = exposure && trail.isOwn[i]
-                                          ? errors.Expect(*exposure) - m_moments.photos[i].place
-                                          : NAN;
-            if (std::abs(error) < Odd * errors.spread && std::abs(before) < Odd * errors.spread) {
-                products += (std::conj(error) * before).real();
-                squares += (std::norm(error) + std::norm(before)) / 2;
+        constexpr double Odd = 4, Alike = 0.1;
+        constexpr std::size_t Longest = 64; // photos
+        if (trail.places.spread <= PlaceErrors::LeastSpread)
+            return 1;
+        std::vector<PlaneOffset> errors;
+        for (std::size_t i = 0; i < trail.leads.size(); ++i)
+            if (const auto* exposure = m_moments.Find(m_moments.photos[i], trail.leads[i]);
+                exposure && trail.isOwn[i])
+                if (const PlaneOffset error =
+                        trail.places.Expect(*exposure) - m_moments.photos[i].place;
+                    std::abs(error) < Odd * trail.places.spread)
+                    errors.push_back(error);
+        const auto alikeness = [&](std::size_t apart) {
+            double products = 0, squares = 0;
+            for (std::size_t i = apart; i < errors.size(); ++i) {
+                products += (std::conj(errors[i]) * errors[i - apart]).real();
+                squares += (std::norm(errors[i]) + std::norm(errors[i - apart])) / 2;
             }
-            before = error;
+            return squares > 0 ? products / squares : 0;
+        };
+        double sharing = 1;
+        for (std::size_t apart = 1; apart < std::min(Longest, errors.size() / 2); ++apart) {
+            const double alike = alikeness(apart);
+            if (alike < Alike)
+                break;
+            sharing += 2 * alike;
         }
-        const double alike = squares > 0 ? std::clamp(products / squares, 0., 0.99) : 0;
-        return errors.spread > PlaceErrors::LeastSpread ? (1 - alike) / (1 + alike) : 1;
+        return 1 / sharing;
     }
 
     const FlightMoments& m_moments;
