@@ -39,8 +39,8 @@ double PlaceErrors::Learn(const std::vector<PhotoMatch>& matches, double share, 
     double least = INFINITY;
     bool hasBias = true, hasLag = true;
     const auto consider = [&](PlaceErrors start, bool mayHaveBias, bool mayHaveLag) {
-        start.Fit(some, mayHaveBias, mayHaveLag);
-        if (const double cost = start.CostOf(some, usualSpeed); cost < least) {
+        start.Fit(some, mayHaveBias, mayHaveLag, usualWeight);
+        if (const double cost = start.CostOf(some, usualSpeed, usualWeight); cost < least) {
             least = cost;
             hasBias = mayHaveBias;
             hasLag = mayHaveLag;
@@ -62,10 +62,10 @@ double PlaceErrors::Learn(const std::vector<PhotoMatch>& matches, double share, 
     other.lag = 0;
     other.spread = std::max(LeastSpread, other.SpreadBy(some, share));
     consider(other, false, false);
-    Fit(placed, hasBias, hasLag);
+    Fit(placed, hasBias, hasLag, usualWeight);
     spread = std::max(placed.size() < Few ? 3 : LeastSpread, spread);
     weight = usualWeight;
-    return weight * least * double(placed.size()) / double(some.size());
+    return least * double(placed.size()) / double(some.size());
 }
 
 double PlaceErrors::SpreadBy(const std::vector<PhotoMatch>& placed, double share) const
@@ -105,7 +105,8 @@ void PlaceErrors::Guess(const std::vector<PhotoMatch>& placed, double share)
 }
 
 /// Least squares, where what looks odd hardly counts.
-void PlaceErrors::Fit(const std::vector<PhotoMatch>& placed, bool hasBias, bool hasLag)
+void PlaceErrors::Fit(const std::vector<PhotoMatch>& placed, bool hasBias, bool hasLag,
+                      double ofPhoto)
 {
     constexpr int Enough = 12;
     constexpr double Same = 0.02, Fast = 10; // of the spread; metres a second
@@ -134,8 +135,9 @@ void PlaceErrors::Fit(const std::vector<PhotoMatch>& placed, bool hasBias, bool 
         const double usualLag = lag > 0 ? UsualLag : UsualLead;
         spread = std::max(LeastSpread, std::sqrt(squares / (2 * count)));
         if (hasLag)
-            lag = (along - (std::conj(offsets) * velocities).real() / count) /
-                  (ways - std::norm(velocities) / count + variance / (usualLag * usualLag));
+            lag =
+                (along - (std::conj(offsets) * velocities).real() / count) /
+                (ways - std::norm(velocities) / count + variance / (ofPhoto * usualLag * usualLag));
         if (hasBias)
             bias = (offsets - lag * velocities) / count;
         if (std::abs(spread - before.spread) + std::abs(bias - before.bias) +
@@ -145,18 +147,19 @@ void PlaceErrors::Fit(const std::vector<PhotoMatch>& placed, bool hasBias, bool 
     }
 }
 
-double PlaceErrors::CostOf(const std::vector<PhotoMatch>& placed, double usualSpeed) const
+double PlaceErrors::CostOf(const std::vector<PhotoMatch>& placed, double usualSpeed,
+                           double ofPhoto) const
 {
-    double cost = Cost(usualSpeed) + 2 * double(placed.size()) * std::log(spread);
+    double cost = 2 * double(placed.size()) * std::log(spread);
     for (const PhotoMatch& match : placed)
         cost -= std::log(DensitiesOf(SquareOff(match), match.exposure->velocityError).Sum());
-    return cost;
+    return Cost(usualSpeed) + ofPhoto * cost;
 }
 
 PlaceErrors::Densities PlaceErrors::DensitiesOf(double square, double velocityError) const
 {
-    constexpr double Late = 0.2, Odd = 0.01; // of all photos
-    constexpr double Far = 10;               // metres
+    constexpr double Late = 0.2, Odd = 0.01;             // of all photos
+    const double far = std::clamp(20 * spread, 1., 10.); // metres
     const double variance = spread * spread, ofLate = VarianceOfLate(velocityError);
     const auto normal = [&](double ofThese) {
         constexpr double Drift = 12, Nothing = 40; // logarithms; no error drifts farther
@@ -165,10 +168,10 @@ PlaceErrors::Densities PlaceErrors::DensitiesOf(double square, double velocityEr
                : ofThese == variance ? std::exp(-cost)
                                      : std::exp(-cost) * Weighed(variance / ofThese);
     };
-    const double wide = 1 + square / (Far * Far);
+    const double wide = 1 + square / (far * far);
     return {.usual = (1 - Late) * normal(variance),
             .late = Late * normal(ofLate),
-            .odd = Odd * DensityWithin(Far) / (wide * wide)};
+            .odd = Odd * DensityWithin(far) / (wide * wide)};
 }
 
 /// A bias is most likely as small as the places are exact, but may be some metres, and so a lag.

@@ -53,8 +53,8 @@ private:
     }
     double SpreadBy(const std::vector<PhotoMatch>& placed, double share) const;
     void Guess(const std::vector<PhotoMatch>& placed, double share);
-    void Fit(const std::vector<PhotoMatch>& placed, bool hasBias, bool hasLag);
-    double CostOf(const std::vector<PhotoMatch>& placed, double usualSpeed) const;
+    void Fit(const std::vector<PhotoMatch>& placed, bool hasBias, bool hasLag, double ofPhoto);
+    double CostOf(const std::vector<PhotoMatch>& placed, double usualSpeed, double ofPhoto) const;
 };
 
 } // namespace JqAlgorithm

@@ -144,7 +144,8 @@ private:
                 other = trail;
                 for (std::size_t i = first; i < other.leads.size(); ++i)
                     other.leads[i] += by;
-                if (other.Learn(m_moments, Some) < usual + Hopeless)
+                if (other.Learn(m_moments, Some) <
+                    usual + Hopeless + 2 * double(other.leads.size()))
                     Add(other);
             }
     }
