@@ -170,6 +170,11 @@ void DrawingController::selectVectorConstraintLine(const LayerId& id)
 
 void DrawingController::clearSelection()
 {
+    // A click on a line that the tree still shows as selected would tell nobody.
+    for (const ViewKind view : {ViewKind::Planar, ViewKind::Projected})
+        if (LayerTreeWidget& tree = m_context.layers.tree(view);
+            !m_selection.line.isEmpty() && tree.currentLayerId() == m_selection.line)
+            tree.setCurrentLayer({});
     m_selection = {};
     updateOverlays();
 }

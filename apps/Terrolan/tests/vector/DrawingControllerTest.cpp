@@ -249,6 +249,12 @@ TEST_F(Drawing, VerticesAreDraggedInsertedAndDeleted)
     drag(pixel(90, 10), pixel(80, 10));
     EXPECT_EQ(overlay().selectedLine, -1);
     EXPECT_NEAR(planar().visibleExtent().minX - before.minX, 10, 0.5);
+
+    // A click in the tree brings it back.
+    auto& tree = context().layers.tree(ViewKind::Planar);
+    EXPECT_TRUE(tree.selectedItems().isEmpty());
+    tree.setCurrentItem(&layerItem(lines()[2].id));
+    EXPECT_EQ(overlay().selectedLine, 2);
 }
 
 TEST_F(Drawing, ALineOfTheDualViewIsSharedAndLiesOnTheSurface)
