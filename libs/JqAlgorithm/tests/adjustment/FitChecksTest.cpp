@@ -66,6 +66,11 @@ TEST(FitChecks, WhoIsAccusedFollowsFromWhatTheOthersCheck)
          {0, 0, 0.6},
          "：P1、P3、P7、P9 的高程",
          "已知高程输错不到"},
+        {HeightFittingType::Plane, // the others lie nearly on a line
+         {"P1", "P2", "P3", "P8"},
+         {0, 0, 10},
+         "、P8 的高程",
+         "P8 的已知高程恰好够用"},
         {HeightFittingType::Plane,
          {"P1", "P3", "P7", "P9", "P5"},
          {0, 0, 0.6},
@@ -89,6 +94,17 @@ TEST(FitChecks, WhoIsAccusedFollowsFromWhatTheOthersCheck)
         else
             EXPECT_THAT(network.Warnings(), IsEmpty());
     }
+}
+
+TEST(FitChecks, KnownPlacesThatAgreeOnAnImpossibleScaleAreDoubted)
+{
+    FittedNetwork network(HeightFittingType::Plane);
+    for (const char* name : {"P1", "P3", "P7", "P9"})
+        network.Know(name);
+    for (ControlPoint& control : network.project.controls)
+        control.target = {1.02 * control.target[0], 1.02 * control.target[1], control.target[2]};
+    network.Fit();
+    EXPECT_THAT(network.Warnings(), ElementsAre(HasSubstr("尺度与 1 相差过大")));
 }
 
 TEST(FitChecks, ParametersThatTooFewPointsAreLeftForAreNamedAsOld)

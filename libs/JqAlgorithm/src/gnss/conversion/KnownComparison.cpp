@@ -58,7 +58,8 @@ FitHolds ShiftedTo(const std::vector<KnownValue>& values)
 void FindSuspects(KnownComparison& known)
 {
     constexpr double Distinct = 0.9;
-    std::complex<double> middle; // isn't 0 where a network lies on the last of two positions
+    constexpr double NoEffect = 1e-6; // on the others: of 100 m they show 0.1 m
+    std::complex<double> middle;      // isn't 0 where a network lies on the last of two positions
     double fitted = 0, worst = 0;
     bool isContradicted = false;
     for (const KnownValue& value : known.values) {
@@ -67,18 +68,18 @@ void FindSuspects(KnownComparison& known)
             isContradicted |= std::abs(value.difference) > value.limit;
         }
     }
-    const auto errorOf = [&](const KnownValue& value) {
-        return !value.hold.tookPart || std::isinf(value.limit)
-                   ? 0
-                   : std::abs(value.difference - middle) / std::sqrt(value.hold.Redundancy());
+    const auto errorOf = [&](const KnownValue& value, double noise) {
+        return (std::abs(value.difference - middle) + noise) / std::sqrt(value.hold.Redundancy());
     };
-    for (const KnownValue& value : known.values)
-        worst = std::max(worst, errorOf(value));
+    for (const KnownValue& value : known.values) {
+        if (value.hold.tookPart && std::isfinite(value.limit))
+            worst = std::max(worst, errorOf(value, 0));
+    }
     for (const KnownValue& value : known.values) {
         const double difference = std::abs(value.difference);
-        if (value.hold.tookPart
-                ? isContradicted && errorOf(value) >= Distinct * worst - known.knownSigma
-                : difference > value.limit) {
+        const bool mayBeCause = value.hold.Redundancy() > NoEffect &&
+                                errorOf(value, known.knownSigma) >= Distinct * worst;
+        if (value.hold.tookPart ? isContradicted && mayBeCause : difference > value.limit) {
             known.suspects.push_back(value.row->name);
             known.largest = std::max(known.largest, difference);
         }

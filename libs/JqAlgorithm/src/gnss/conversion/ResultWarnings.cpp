@@ -1,5 +1,6 @@
 #include "gnss/conversion/ResultWarnings.h"
 
+#include "coordinates/LegacyT47ParameterAlgorithm.h"
 #include "coordinates/ProjectionDeformation.h"
 #include "gnss/conversion/KnownComparison.h"
 #include "gnss/quality/CoordinateListings.h"
@@ -118,12 +119,15 @@ std::string FindStrangePlaces(const JqDomain::GaussProjectionSettings& plane,
     };
     const double rate =
         Unexplained + std::max(deformation(0), deformation(any.row->height.value_or(0)));
-    return FindNonsense(place, rate, [&](const auto& left, const auto& right) {
+    const auto nonsense = FindNonsense(place, rate, [&](const auto& left, const auto& right) {
         const auto line = PlaceOf(right) - PlaceOf(left), middle = PlaceOf(left) + line / 2.;
         return std::abs(middle - before(middle)) < OwnPlane
                    ? std::abs(line - line * turn)
                    : std::abs(std::abs(line) - std::abs(line * turn));
     });
+    return nonsense.empty() && any.hold.tookPart && StretchesLengths(plane.forward)
+               ? "转换参数的尺度与 1 相差过大，请核对共同点的点名和目标坐标"
+               : nonsense;
 }
 
 double SizeMm(const QualityCheckItem& item)
@@ -283,7 +287,7 @@ std::string FindObservationDoubt(const QualityCheckSet& checks)
            (count > 1 ? "等" : "") + "相差达 " +
            JqShared::FormatFixedNumber(SizeMm(*worst) / 1000, 3) + " m，" +
            (exceeded > 0 ? std::to_string(exceeded) + " 项超限" : "长度却相符") +
-           "：多半是某个时段的天线高、对中或点名有误，请核对";
+           "：多半是某个时段的天线高、对中或点名有误，或点位动过，请核对";
 }
 
 std::vector<std::string> FindResultWarnings(const Project& project, const AdjustmentResult& result)
