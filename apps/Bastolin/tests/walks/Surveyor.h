@@ -130,11 +130,16 @@ protected:
         return said;
     }
 
-    /// What the quality summary says about the latest result, a line a statement.
+    /// What the quality summary says about each of the results, a line a statement.
     QStringList statements()
     {
         desk->show(DuVazuVa::GnssPageId::QualitySummary);
-        return desk->find<QTextBrowser>("gnssQualitySummary").toPlainText().split('\n');
+        QStringList lines;
+        for (int mode = 0; mode < 4; ++mode) {
+            desk->find<QComboBox>("gnssQualityMode").setCurrentIndex(mode);
+            lines += desk->find<QTextBrowser>("gnssQualitySummary").toPlainText().split('\n');
+        }
+        return lines;
     }
 
     /// As after the chooser.

@@ -71,7 +71,9 @@ FindNonsense(const KnownComparison& known, double rate,
 {
     constexpr double HardlyChecked = 0.5, Noise = 0.1; // metres
     for (const KnownValue& left : known.values) {
-        if (!known.suspects.empty() || left.limit <= HardlyChecked * left.hold.Redundancy())
+        const bool isChecked =
+            !left.hold.tookPart || left.limit <= HardlyChecked * left.hold.Redundancy();
+        if (isChecked || !known.suspects.empty())
             continue;
         for (const KnownValue& right : known.values) {
             const double distance = std::abs(PlaceOf(left) - PlaceOf(right));
