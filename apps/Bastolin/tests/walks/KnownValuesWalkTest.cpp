@@ -137,7 +137,7 @@ private:
         takeFile(desk->folder.path("yesterday.csv"), true);
         for (const auto& [name, values] : std::exchange(results, {})) {
             auto& point = told[name];
-            point.fromResults |= values.fromResults;
+            point.fromResults |= !point.plane || !point.height; // what was known stays
             point.plane = true;
             point.height |= values.height;
             point.place = std::max(point.place, values.place);
@@ -180,10 +180,6 @@ private:
         std::map<std::string, Told> values;
         for (const auto& station : stations())
             values[station.name] = checkStation(station);
-        for (auto& [name, value] : values) { // what holds is exported as it was given
-            const Told& given = told[name];
-            value.fromResults = !given.ticked || !given.plane || !given.height;
-        }
         if (results.empty() && !values.empty() && values.begin()->second.plane &&
             doubts.isEmpty() && isTrue() && !ground.site.hasBump) {
             QFile::rename(desk->folder.path("stations.csv"), desk->folder.path("yesterday.csv"));
