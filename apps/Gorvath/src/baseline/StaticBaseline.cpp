@@ -158,7 +158,8 @@ QString CorrectPosition(StationInfo_t& station, const ObservationFile& file,
     constexpr double GrossError = 100;
     const Triple given = std::to_array(station.position);
     const auto better = BetterPosition(given, epochs, navigation, config);
-    Require(file.hasPosition || better, "缺少近似坐标，请导入与测站同名的控制点：" + file.name);
+    Require(file.hasPosition || better,
+            "缺少近似坐标，由观测值也算不出，请检查导航文件和卫星系统设置：" + file.name);
     if (!better)
         return {};
     std::ranges::copy(*better, station.position);

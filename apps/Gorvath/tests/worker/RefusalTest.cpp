@@ -89,7 +89,7 @@ TEST_F(Refusal, ATaskSaysWhatItLacks)
              p.files[1].hasPosition = false;
              p.processingSettings.options["pos1-navsys"] = "8"; // it has no Galileo
          },
-         "缺少近似坐标，请导入与测站同名的控制点：GP020370.24o"},
+         "缺少近似坐标，由观测值也算不出，请检查导航文件和卫星系统设置：GP020370.24o"},
         {[](Project& p) { p.files[0].antennaDelta[1] = 0.01; },
          "静态解算要求天线水平偏心（E、N）为 0，请核对观测文件头的 ANTENNA: DELTA H/E/N：GP010370.24o"},
         {[](Project& p) { p.tasks[0].endGps = (p.tasks[0].startGps += 5) + 20; },

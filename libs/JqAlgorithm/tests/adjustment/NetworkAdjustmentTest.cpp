@@ -297,6 +297,16 @@ TEST(TwoDimensionalAdjustment, WithoutAHeldHeightItsHeightsAreWithheld)
     const auto unconverted = RunConstrainedAdjustment(project, Mode::TwoDimensional);
     EXPECT_THAT(unconverted.notes, Contains(testing::HasSubstr("没有高程转换")));
     EXPECT_THAT(unconverted.notes, Contains(note));
+
+    project.projection.hasHeightAnomaly = true;
+    for (const char* name : {"P3", "P7"})
+        network.AddTarget(name).use = Use::Excluded;
+    for (ControlPoint& control : project.controls) {
+        control.targetHorizontal = false;
+        control.targetVertical = true;
+    }
+    EXPECT_EQ(RunConstrainedAdjustment(project, Mode::TwoDimensional).message,
+              "没有控制点约束平面位置，请至少勾选一个控制点的“平面”");
 }
 
 /// Stations were added to the control points while nothing but a receiver's own position was known.

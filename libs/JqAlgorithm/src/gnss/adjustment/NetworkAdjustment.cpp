@@ -47,7 +47,9 @@ void DescribeDatum(const NetworkModel& model, AdjustmentResult& result)
     result.unknownCount = model.unknownCount;
     result.degreesOfFreedom = model.observationCount - model.unknownCount;
     // Heights alone would place the network by the direction of their verticals, metres off.
-    Require(model.Constrains(0), "没有控制点约束平面位置，请至少勾选一个控制点的“平控”");
+    Require(model.Constrains(0), result.mode == AdjustmentMode::TwoDimensional
+                                     ? "没有控制点约束平面位置，请至少勾选一个控制点的“平面”"
+                                     : "没有控制点约束平面位置，请至少勾选一个控制点的“平控”");
     result.heightConstrained = model.Constrains(2);
 }
 
