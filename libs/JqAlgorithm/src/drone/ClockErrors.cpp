@@ -64,7 +64,7 @@ void ClockErrors::LearnUsual(const std::vector<double>& sorted)
 
 double ClockErrors::Density(double off) const
 {
-    constexpr double Edge = 0.05, PerSecond = 20, Most = 2;
+    constexpr double Edge = 0.05, PerSecond = 10, Most = 2;
     const double inside = (1 + blur) / 2 - std::abs(off);
     if (inside > 0)
         return drifts ? 1 / (1 + blur) : std::clamp(inside / blur, Edge, 1.);
