@@ -285,8 +285,9 @@ bool GnssImportController::importResultPath(const QString& path, bool controlPoi
 {
     if (m_state.isBusy() || !m_state.hasProject() || !mayCorrect(path, controlPoints))
         return false;
+    std::string notes;
     const std::string error = m_context.jobs.await([&](GnssProjectController& controller) {
-        return controller.ImportNetworkFile(ToUtf8StdString(path), controlPoints);
+        return controller.ImportNetworkFile(ToUtf8StdString(path), controlPoints, &notes);
     });
     if (!error.empty()) {
         m_state.showError(ToQString(error));
@@ -294,8 +295,9 @@ bool GnssImportController::importResultPath(const QString& path, bool controlPoi
     }
 
     JqShared::RememberLastDirectory(path, ResultChooser(controlPoints).key);
-    m_state.appendLog(controlPoints ? "控制点导入完成，正在自动计算残差"
-                                    : "基线导入完成，当前按 CGCS2000 处理");
+    m_state.appendLog((controlPoints ? "控制点导入完成，正在自动计算残差"
+                                     : "基线导入完成，当前按 CGCS2000 处理") +
+                      ToQString(notes));
     m_state.refresh();
     m_context.pages.showPage(controlPoints ? GnssPageId::Controls : GnssPageId::Baselines);
     if (const auto& controls = m_state.project().controls; controlPoints && !controls.empty()) {

@@ -180,7 +180,8 @@ void GnssCommonPointPage::importPoints()
         for (std::size_t i = 0; i + 1 < point.size(); ++i) // the file's one switch serves both fits
             point[i] = cells[std::min(i, cells.size() - 1)];
     }
-    replacePoints(std::move(imported), "已导入：" + message + "。请核对参与状态。");
+    replacePoints(std::move(imported),
+                  "已导入：" + message + "。请核对参与状态。" + ToQString(file.notes.Lines()));
 }
 
 void GnssCommonPointPage::replacePoints(Points replacement, const QString& status)

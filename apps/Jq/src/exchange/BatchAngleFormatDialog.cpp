@@ -110,6 +110,7 @@ void BatchAngleFormatDialog::importData()
     m->data = std::move(parsed);
     m->source->setText(path);
     refreshTable();
+    m->status->setText(m->status->text() + ToQString(file.notes.Lines()));
 }
 
 void BatchAngleFormatDialog::refreshTable()

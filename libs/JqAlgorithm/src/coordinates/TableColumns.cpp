@@ -134,7 +134,7 @@ bool HoldAngles(std::span<const TableColumn> columns)
            !columns[1].HasDecimals() && columns[2].HasDecimals();
 }
 
-void JoinAngles(std::vector<TableColumn>& columns)
+void JoinAngles(TableColumns& columns)
 {
     const auto beginAt = [&](std::size_t i) {
         return HoldAngles(std::span(columns).subspan(i)) &&
@@ -200,11 +200,11 @@ bool TableColumn::HasDecimals() const
     return std::ranges::any_of(values, [](const auto& value) { return value && value->decimals; });
 }
 
-TableColumns ReadColumns(const TextRows& rows)
+TableSample ReadColumns(const TextRows& rows)
 {
     constexpr std::size_t Enough = 300;
     const std::size_t firstPoint = std::ranges::find_if(rows, MayBePoint) - rows.begin();
-    TableColumns table{.firstRow = firstPoint};
+    TableSample table{.firstRow = firstPoint};
     auto& columns = table.columns;
     const auto captions = ReadCaptions(std::span(rows).first(firstPoint), table.firstRow);
     auto points = rows | std::views::drop(firstPoint) | std::views::filter(MayBePoint);

@@ -43,8 +43,10 @@ struct TableColumn {
     bool HasDecimals() const;
 };
 
-struct TableColumns {
-    std::vector<TableColumn> columns{};
+using TableColumns = std::vector<TableColumn>;
+
+struct TableSample {
+    TableColumns columns{};
     std::size_t firstRow = 0; ///< the captions or the first point, below titles and notes
 };
 
@@ -56,7 +58,7 @@ bool IsSetting(const JqDomain::TextRow& row);
 bool IsGap(std::string_view cell);
 
 /// Without empty columns that have no caption: the right halves of merged cells.
-TableColumns ReadColumns(const JqDomain::TextRows& rows);
+TableSample ReadColumns(const JqDomain::TextRows& rows);
 
 /// Of lines that were split at blanks, joins the words of each caption, and drops units behind
 /// numbers, so that both stand in their columns.

@@ -3,8 +3,7 @@
 #include "Errors.h"
 #include "coordinates/CoordinateCells.h"
 #include "coordinates/CoordinateNotation.h"
-#include "coordinates/TableColumns.h"
-#include "coordinates/ZoneNumber.h"
+#include "coordinates/TablePlaces.h"
 #include "jobs/ParallelFor.h"
 
 #include <algorithm>
@@ -18,255 +17,6 @@ namespace JqAlgorithm {
 using namespace JqDomain;
 
 namespace {
-
-using Columns = std::vector<TableColumn>;
-
-/// A point's coordinates, as columns.
-struct Place {
-    std::size_t north = 0, east = 0; ///< or latitude and longitude
-    std::optional<std::size_t> height{};
-    std::optional<CoordinateKind> kind{}; ///< where captions or values tell
-
-    std::size_t first() const { return std::min(north, east); }
-    std::size_t behind() const { return std::max(north, east) + 1; }
-};
-
-/// Whether two values can only be a latitude and a longitude of China.
-bool AreDegreesOfChina(const CellValue& latitude, const CellValue& longitude)
-{
-    constexpr int LeastDecimals = 5; // a length has no hundredths of a millimetre
-    return latitude.isAngle == longitude.isAngle &&
-           (latitude.isAngle || std::min(latitude.decimals, longitude.decimals) >= LeastDecimals) &&
-           latitude.number > 3 && latitude.number < 54 && longitude.number > 73 &&
-           longitude.number < 136;
-}
-
-/// The same for a northing and an easting on the country's planes, without or with a zone number:
-/// no easting has 3,456,789 m. A city's or a site's own numbers prove nothing.
-bool AreMetresOfChina(const CellValue& north, const CellValue& east)
-{
-    const double inZone = east.number - 1e6 * ZoneNumber(east.number);
-    return !north.isAngle && !east.isAngle && (north.decimals > 0) == (east.decimals > 0) &&
-           north.number > 1.5e6 && north.number < 6e6 && inZone > 1e5 && inZone < 9e5;
-}
-
-/// Whether three columns hold coordinates that count from the Earth's centre.
-bool AreGeocentric(const Columns& columns, std::size_t first)
-{
-    constexpr double ShortestRadius = 6.3e6, LongestRadius = 6.4e6;
-    if (first + 2 >= columns.size())
-        return false;
-    for (std::size_t row = 0; row < columns[first].values.size(); ++row) {
-        const auto length = [&](std::size_t i) {
-            return columns[first + i].values[row].value_or(CellValue()).number;
-        };
-        const double radius = std::hypot(length(0), length(1), length(2));
-        if (radius > ShortestRadius && radius < LongestRadius)
-            return true;
-    }
-    return false;
-}
-
-enum class Proof { None, NorthFirst, EastFirst };
-
-/// What the values of two columns prove: lengths where one point does, as a list may mix a site's
-/// grid with the country's, but numbers that look like degrees only where nearly all do.
-Proof ProofOf(const Columns& columns, std::size_t first, std::size_t second)
-{
-    if (std::max(first, second) >= columns.size() || AreGeocentric(columns, first))
-        return Proof::None;
-    int balance = 0, points = 0, degrees = 0;
-    for (std::size_t row = 0; row < columns[first].values.size(); ++row) {
-        const auto &a = columns[first].values[row], &b = columns[second].values[row];
-        if (!a || !b)
-            continue;
-        ++points;
-        degrees += AreDegreesOfChina(*a, *b) - AreDegreesOfChina(*b, *a);
-        balance += AreMetresOfChina(*a, *b) - AreMetresOfChina(*b, *a);
-    }
-    if (10 * std::abs(degrees) >= 9 * points)
-        balance += degrees;
-    return balance > 0 ? Proof::NorthFirst : balance < 0 ? Proof::EastFirst : Proof::None;
-}
-
-Proof ProofOf(const Columns& columns, std::size_t first)
-{
-    return ProofOf(columns, first, first + 1);
-}
-
-/// Whether a caption only says that a place goes on here: "坐标" above several columns, or "坐标
-/// 2".
-bool MayBeCoordinate(const TableColumn& column)
-{
-    return column.caption.empty() || column.role == ColumnRole::Coordinate;
-}
-
-/// The pairs of columns whose captions belong together, in the order of the table.
-std::vector<Place> NamedPlaces(const Columns& columns)
-{
-    using enum ColumnRole;
-    std::vector<Place> places;
-    std::optional<std::size_t> other; // the coordinate that has no partner yet
-    for (std::size_t i = 0; i < columns.size(); ++i) {
-        const ColumnRole role = columns[i].role, first = other ? columns[*other].role : Unknown;
-        const auto are = [&](ColumnRole a, ColumnRole b) {
-            return (role == a && first == b) || (role == b && first == a);
-        };
-        const bool isSiteAxis = first == North && role == Latitude; // the B behind an A
-        if (role == Coordinate && i + 1 < columns.size() && MayBeCoordinate(columns[i + 1])) {
-            places.push_back({i, i + 1});
-            ++i;
-        } else if (are(Latitude, Longitude) || are(North, East) || isSiteAxis) {
-            const bool isNorthFirst = first < role || isSiteAxis;
-            places.push_back(
-                {isNorthFirst ? *other : i,
-                 isNorthFirst ? i : *other,
-                 {},
-                 std::max(role, first) < North ? CoordinateKind::Geodetic : CoordinateKind::Plane});
-            other.reset();
-        } else if (role >= Latitude && role <= East) {
-            other = i;
-        }
-    }
-    return places;
-}
-
-/// Words and what is farther than any mountain are no heights, but all may lack.
-bool MayBeHeight(const Columns& columns, std::size_t i)
-{
-    constexpr double Highest = 1e4;
-    if (i >= columns.size())
-        return false;
-    const auto isHeight = [](const auto& value) {
-        return value && !value->isAngle && std::abs(value->number) < Highest;
-    };
-    return std::ranges::any_of(columns[i].values, isHeight) ||
-           (i > 2 && AreGeocentric(columns, i - 2)) || std::ranges::all_of(columns[i].texts, IsGap);
-}
-
-/// Behind the names stand north, east and height, but codes and a ring's numbers may come between.
-std::size_t FirstByPosition(const Columns& columns)
-{
-    constexpr int Centimetres = 2; // as measured coordinates have, and no pile's length
-    const auto isMeasured = [&](std::size_t i) {
-        return i < columns.size() && std::ranges::any_of(columns[i].values, [](const auto& value) {
-                   return value && value->decimals >= Centimetres;
-               });
-    };
-    const auto isCode = [&](std::size_t i) {
-        if (!columns[i].IsNumeric() || !columns[i + 1].IsNumeric())
-            return true;
-        if (ProofOf(columns, i) != Proof::None || AreGeocentric(columns, i))
-            return false;
-        std::size_t lengths = 0;
-        while (isMeasured(i + lengths + 1))
-            ++lengths;
-        const bool hasHeight = MayBeHeight(columns, i + 2);
-        const bool isNoCoordinate = MayBeHeight(columns, i) && !MayBeHeight(columns, i + 1);
-        return (ProofOf(columns, i + 1) != Proof::None &&
-                !(columns[i].HasDecimals() && hasHeight)) ||
-               (isNoCoordinate && !hasHeight && lengths > 1) ||
-               (!columns[i].HasDecimals() && lengths > 1 && lengths % 3 == 0);
-    };
-    if (ProofOf(columns, 0) != Proof::None && ProofOf(columns, 1) == Proof::None &&
-        (columns.size() == 2 || MayBeHeight(columns, 2)))
-        return 0;
-    std::size_t i = 1;
-    while (i + 1 < columns.size() && isCode(i))
-        ++i;
-    return i;
-}
-
-std::vector<Place> PlacesByPosition(const Columns& columns)
-{
-    std::vector<Place> places;
-    for (std::size_t i = FirstByPosition(columns); i + 1 < columns.size() && places.size() < 2;) {
-        places.push_back({i, i + 1});
-        i += 2;
-        if (MayBeHeight(columns, i))
-            places.back().height = i++;
-        else if (const std::size_t first = places[0].first();
-                 first > 1 && columns[first - 1].HasDecimals() && MayBeHeight(columns, first - 1))
-            places[0].height = first - 1;
-    }
-    return places;
-}
-
-/// The first between two columns; of two neighbours a geodetic place has the ellipsoidal height.
-std::optional<std::size_t> NamedHeight(const Columns& columns, std::size_t from, std::size_t to,
-                                       std::optional<CoordinateKind> kind)
-{
-    using enum ColumnRole;
-    while (from < to && columns[from].role < Height)
-        ++from;
-    if (from >= to)
-        return {};
-    const ColumnRole wanted = kind == CoordinateKind::Geodetic ? EllipsoidalHeight : Height;
-    const bool isNext =
-        from + 1 < to && columns[from].role != wanted && columns[from + 1].role == wanted;
-    return from + isNext;
-}
-
-/// Behind its coordinates, or else before them.
-void FindHeights(const Columns& columns, std::vector<Place>& places)
-{
-    std::size_t begin = 0;
-    for (std::size_t i = 0; i < places.size(); ++i) {
-        Place& place = places[i];
-        const std::size_t behind = place.behind();
-        const std::size_t end = i + 1 < places.size() ? places[i + 1].first() : columns.size();
-        place.height = NamedHeight(columns, behind, end, place.kind);
-        if (!place.height)
-            place.height = NamedHeight(columns, begin, place.first(), place.kind);
-        if (!place.height && behind < end && MayBeCoordinate(columns[behind]))
-            place.height = behind;
-        begin = std::max(behind, place.height.value_or(0) + 1);
-    }
-}
-
-bool HasValues(const Columns& columns, const Place& place)
-{
-    return columns[place.north].HasValues() || columns[place.east].HasValues() ||
-           (place.height && columns[*place.height].HasValues());
-}
-
-/// Lets the values of two coordinates say what they prove.
-void Settle(const Columns& columns, Place& place)
-{
-    if (ProofOf(columns, place.north, place.east) == Proof::EastFirst)
-        std::swap(place.north, place.east);
-    const auto &norths = columns[place.north].values, &easts = columns[place.east].values;
-    for (std::size_t row = 0; row < norths.size() && !place.kind; ++row) {
-        const CellValue north = norths[row].value_or(CellValue());
-        const CellValue east = easts[row].value_or(CellValue());
-        if (north.isAngle || AreDegreesOfChina(north, east))
-            place.kind = CoordinateKind::Geodetic;
-        else if (std::max(std::abs(north.number), std::abs(east.number)) > 180)
-            place.kind = CoordinateKind::Plane;
-    }
-}
-
-/// Captions tell, unless the values prove them wrong; without captions it is the usual order.
-std::vector<Place> FindPlaces(const Columns& columns)
-{
-    auto places = NamedPlaces(columns);
-    FindHeights(columns, places);
-    std::erase_if(places, [&](const Place& place) { return !HasValues(columns, place); });
-    if (places.empty())
-        places = PlacesByPosition(columns);
-    std::ranges::for_each(places, [&](Place& place) { Settle(columns, place); });
-    const auto isUnknown = [](const TableColumn& column) {
-        return column.role == ColumnRole::Unknown && column.IsNumeric();
-    };
-    if (!places.empty() && places[0].first() == 4 &&
-        std::ranges::all_of(std::span(columns).subspan(1, 3), isUnknown)) {
-        Place usual{1, 2, 3}; // the captions may name only the second place
-        Settle(columns, usual);
-        if (usual.kind)
-            places.insert(places.begin(), usual);
-    }
-    return places;
-}
 
 /// 1, 2, 4: a list's own numbers.
 bool HoldsRunningNumbers(const TableColumn& column)
@@ -287,7 +37,7 @@ bool TellsPointsApart(const TableColumn& column)
     return 4 * texts.size() > 3 * column.texts.size();
 }
 
-std::size_t FindName(const Columns& columns, const Place& place)
+std::size_t FindName(const TableColumns& columns, const TablePlace& place)
 {
     const auto named = std::ranges::find_if(columns, [](const TableColumn& column) {
         return column.role == ColumnRole::Name ||
@@ -307,17 +57,18 @@ std::size_t FindName(const Columns& columns, const Place& place)
 
 /// Whether nothing tells which coordinate is north: a code stands before them, as in the files of
 /// mapping programs, which begin with east, and in those of instruments, which begin with north.
-bool IsOrderOpen(const Columns& columns, std::size_t name, const std::vector<Place>& places)
+bool IsOrderOpen(const TableColumns& columns, std::size_t name,
+                 const std::vector<TablePlace>& places)
 {
-    const Place& place = places[0];
+    const TablePlace& place = places[0];
     return columns[0].caption.empty() && name == 0 && place.first() == 2 && place.height &&
            place.kind == CoordinateKind::Plane &&
-           std::ranges::count(places, CoordinateKind::Plane, &Place::kind) == 1 &&
-           ProofOf(columns, place.first()) == Proof::None;
+           std::ranges::count(places, CoordinateKind::Plane, &TablePlace::kind) == 1 &&
+           ProofOf(columns, 2, 3) == Proof::None;
 }
 
 /// Whether other points stand beside the first ones, under the same captions.
-bool HasPointsBeside(const Columns& columns, std::size_t name)
+bool HasPointsBeside(const TableColumns& columns, std::size_t name)
 {
     const TableColumn& first = columns[name];
     return first.role == ColumnRole::Name &&
@@ -329,11 +80,12 @@ bool HasPointsBeside(const Columns& columns, std::size_t name)
 /// Where each cell of an arranged row comes from; nothing for a missing height.
 using Arrangement = std::vector<const TableColumn*>;
 
-Arrangement Arrange(const Columns& columns, std::size_t name, const std::vector<Place>& places)
+Arrangement Arrange(const TableColumns& columns, std::size_t name,
+                    const std::vector<TablePlace>& places)
 {
     Arrangement arrangement{&columns[name]};
     std::size_t behind = 0;
-    for (const Place& place : places | std::views::take(2)) {
+    for (const TablePlace& place : places | std::views::take(2)) {
         arrangement.insert(arrangement.end(), {&columns[place.north], &columns[place.east],
                                                place.height ? &columns[*place.height] : nullptr});
         behind = std::max({behind, place.behind(), place.height.value_or(0) + 1});
@@ -388,7 +140,7 @@ int CountValues(const TextRow& row)
 }
 
 /// For the user, who may not expect another order.
-std::string Description(const Arrangement& arrangement, const std::vector<Place>& places)
+std::string Description(const Arrangement& arrangement, const std::vector<TablePlace>& places)
 {
     std::string text = "各列的读法：点名＝第 ";
     const auto add = [&](std::size_t i) {
@@ -408,7 +160,7 @@ std::string Description(const Arrangement& arrangement, const std::vector<Place>
 
 /// Whether degrees may be packed ones, d.mmss: the two digits of all minutes and seconds lie below
 /// 60, and that by no chance.
-bool MayBePacked(const Columns& columns, const Place& place)
+bool MayBePacked(const TableColumns& columns, const TablePlace& place)
 {
     constexpr double NoChance = 0.015;
     const auto hasNumber = [](const auto& value) { return value.has_value(); };
@@ -431,9 +183,10 @@ bool MayBePacked(const Columns& columns, const Place& place)
 }
 
 /// Where each cell of a point comes from; nothing without points. Says what the user should know.
-Arrangement Decide(const Columns& columns, std::optional<CoordinateKind> wanted, TableNotes& notes)
+Arrangement Decide(const TableColumns& columns, std::optional<CoordinateKind> wanted,
+                   TableNotes& notes)
 {
-    std::vector<Place> places = FindPlaces(columns);
+    std::vector<TablePlace> places = FindPlaces(columns);
     if (places.empty())
         return {};
     const std::size_t name = FindName(columns, places[0]);
@@ -449,8 +202,8 @@ Arrangement Decide(const Columns& columns, std::optional<CoordinateKind> wanted,
                 : "表格没有列名，已按先北坐标、后东坐标读取。如果东坐标在前，请在第一行写上列名再导入";
     }
     if (wanted && places[0].kind && places[0].kind != wanted)
-        std::ranges::stable_partition(places,
-                                      [&](const Place& place) { return place.kind == wanted; });
+        std::ranges::stable_partition(
+            places, [&](const TablePlace& place) { return place.kind == wanted; });
     const auto kind = places[0].kind ? places[0].kind : wanted;
     if (kind == CoordinateKind::Geodetic && MayBePacked(columns, places[0]))
         notes.doubt =
@@ -487,7 +240,7 @@ TableNotes ArrangePointTable(TextRows& rows, std::optional<CoordinateKind> wante
 
 bool HasEastFirst(const TextRows& rows, std::size_t column)
 {
-    return ProofOf(ReadColumns(rows).columns, column) == Proof::EastFirst;
+    return ProofOf(ReadColumns(rows).columns, column, column + 1) == Proof::EastFirst;
 }
 
 bool HoldsDegrees(const TextRows& rows)

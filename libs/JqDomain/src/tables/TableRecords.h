@@ -12,6 +12,12 @@ using TextRows = std::vector<TextRow>;
 struct TableNotes {
     std::string columns; ///< how they were taken, if not in the usual order
     std::string doubt;   ///< what may have been meant otherwise
+
+    /// For the end of another text, each on a line of its own.
+    std::string Lines() const
+    {
+        return (columns.empty() ? "" : '\n' + columns) + (doubt.empty() ? "" : '\n' + doubt);
+    }
 };
 
 struct [[nodiscard]] TableReadResult {

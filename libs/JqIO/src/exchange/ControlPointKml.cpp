@@ -112,7 +112,8 @@ bool ReadKmlControlPoints(const QString& path, std::vector<KmlControlPoint>& poi
     message = QString(points.empty() ? "未读取到任何有效控制点数据（有效 %1 行，忽略 %2 行）"
                                      : "读取 %1 个控制点（有效 %1 行，忽略 %2 行）")
                   .arg(points.size())
-                  .arg(table.ignoredRows);
+                  .arg(table.ignoredRows) +
+              ToQString(file.notes.Lines());
     return !points.empty();
 }
 

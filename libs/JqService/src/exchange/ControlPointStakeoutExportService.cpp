@@ -49,7 +49,8 @@ ControlPointStakeoutExportResult
 ControlPointStakeoutExportService::Export(const InputOutputPaths& request)
 {
     return Guarded<ControlPointStakeoutExportResult>([&] {
-        const auto [points, ignoredRows] = ReadPointPairs(request.inputPath, request.outputPath);
+        const auto [points, ignoredRows, notes] =
+            ReadPointPairs(request.inputPath, request.outputPath);
         Require(!points.empty(), "控制点成果中没有可导出的有效数据");
         const double meridian = StakeoutCentralMeridian(points);
         const std::string text = StakeoutText(points, meridian);
@@ -63,7 +64,7 @@ ControlPointStakeoutExportService::Export(const InputOutputPaths& request)
             text,
             file.path,
             "标准2000和施工展点已完成，点数=" + std::to_string(points.size()) + "，中央子午线=" +
-                FormatFixedNumber(meridian, 0) + "度" + IgnoredRowsText(ignoredRows),
+                FormatFixedNumber(meridian, 0) + "度" + IgnoredRowsText(ignoredRows) + notes,
             IncompletePairsText(points)};
     });
 }

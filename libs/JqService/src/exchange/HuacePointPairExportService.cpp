@@ -11,7 +11,8 @@ HuacePointPairExportResult
 HuacePointPairExportService::Export(const HuacePointPairExportRequest& request)
 {
     return Guarded<HuacePointPairExportResult>([&] {
-        const auto [points, ignoredRows] = ReadPointPairs(request.inputPath, request.outputPath);
+        const auto [points, ignoredRows, notes] =
+            ReadPointPairs(request.inputPath, request.outputPath);
         Require(!points.empty(), "控制点成果中没有可导出的有效点对");
         const auto file = Files::Write(request.outputPath, request.format, points);
         Require(file.success, file.message);
@@ -23,7 +24,7 @@ HuacePointPairExportService::Export(const HuacePointPairExportRequest& request)
                                           ignoredRows,
                                           file.path,
                                           done + std::to_string(points.size()) +
-                                              IgnoredRowsText(ignoredRows),
+                                              IgnoredRowsText(ignoredRows) + notes,
                                           IncompletePairsText(points)};
     });
 }

@@ -16,7 +16,9 @@ inline JqIO::PointTable<JqDomain::ControlPointPair> ReadPointPairs(const std::st
     const auto file =
         JqIO::LocalTableFileRepository::ReadPoints(inputPath, JqDomain::CoordinateKind::Geodetic);
     Require(file.success, file.message);
-    return JqIO::ParseControlPointPairs(file.cells);
+    auto table = JqIO::ParseControlPointPairs(file.cells);
+    table.notes = file.notes.Lines();
+    return table;
 }
 
 inline std::string IgnoredRowsText(int count)

@@ -78,7 +78,8 @@ ControlPointReadResult RinexModifyService::ReadControlPoints(const std::string& 
         Require(!result.points.empty(), "控制点文件中没有有效的点号、纬度、经度和椭球高记录");
         if (const auto skipped = table.cells.size() - result.points.size())
             result.messages.push_back("已跳过 " + std::to_string(skipped) + " 行无效或标题数据");
-        result.message = "控制点文件读取完成，共 " + std::to_string(result.points.size()) + " 个点";
+        result.message = "控制点文件读取完成，共 " + std::to_string(result.points.size()) +
+                         " 个点" + table.notes.Lines();
         result.success = true;
         return result;
     });

@@ -179,10 +179,13 @@ std::size_t GnssProjectController::DeleteBaselines(const Ids& ids)
     return error.empty() ? removed.size() : 0;
 }
 
-std::string GnssProjectController::ImportNetworkFile(const std::string& path, bool controlPoints)
+std::string GnssProjectController::ImportNetworkFile(const std::string& path, bool controlPoints,
+                                                     std::string* notes)
 {
     return Edit([&](ProjectRecord& project) -> std::optional<Change> {
-        TakeNetworkFile(project, path, controlPoints);
+        const std::string lines = TakeNetworkFile(project, path, controlPoints);
+        if (notes)
+            *notes = lines;
         if (project == m_project)
             return {};
         ApplySuggestedCentralMeridian(project);

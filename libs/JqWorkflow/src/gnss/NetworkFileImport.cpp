@@ -155,7 +155,7 @@ void AppendStations(Project& project, const std::vector<ApproximateStation>& imp
 
 } // namespace
 
-void TakeNetworkFile(Project& project, const std::string& path, bool controlPoints)
+std::string TakeNetworkFile(Project& project, const std::string& path, bool controlPoints)
 {
     ProjectReadResult imported = GnssAdjustmentService::ImportTable(path, controlPoints);
     Require(imported.success, imported.message);
@@ -166,6 +166,7 @@ void TakeNetworkFile(Project& project, const std::string& path, bool controlPoin
         JqAlgorithm::Gnss::TakeImportedBaselines(project, imported.project.importedBaselines);
         AppendStations(project, imported.project.approximateStations);
     }
+    return imported.message;
 }
 
 std::vector<std::string> RecordsCorrectedBy(const std::string& path, const Project& project,
