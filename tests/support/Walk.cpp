@@ -222,7 +222,7 @@ void TakeWalks(const Begin& begin, WalkPlan plan)
     const int steps = Setting("JQ_STEPS", plan.steps);
     const auto firstDay = unsigned(Setting("JQ_SEED", int(plan.firstDay)));
     TellCrashes();
-    std::map<std::string, int> wrong;
+    std::map<std::string, std::string> wrong; // the days, by the place
     int compared = 0;
     for (unsigned day = firstDay; day < firstDay + unsigned(walks); ++day) {
         std::mt19937 random(day);
@@ -230,19 +230,24 @@ void TakeWalks(const Begin& begin, WalkPlan plan)
         std::ranges::generate(road, std::ref(random));
         const Outcome outcome = Follow(begin, day, road);
         compared += outcome.compared;
-        if (walks == 1)
+        if (walks == 1 || qEnvironmentVariableIsSet("JQ_TELL"))
             std::cout << "Day " << day << ':' << outcome.road << '\n';
-        if (!outcome.place.empty() && ++wrong[outcome.place] == 1) {
+        if (outcome.place.empty())
+            continue;
+        std::string& days = wrong[outcome.place];
+        if (days.empty()) {
             const Outcome shortest = Shortened(begin, day, road, outcome);
             ADD_FAILURE() << "Day " << day << ':' << shortest.road << "\n"
                           << shortest.message << "\n"
                           << shortest.place;
         }
+        days += ' ' + std::to_string(day);
     }
     alarm(0);
-    for (const auto& [place, count] : wrong)
-        if (count > 1)
-            ADD_FAILURE() << count << " of " << walks << " walks failed at " << place;
+    for (const auto& [place, days] : wrong)
+        if (const auto count = std::ranges::count(days, ' '); count > 1)
+            ADD_FAILURE() << count << " of " << walks << " walks failed at " << place
+                          << ", on the days" << days;
     EXPECT_GT(compared, walks) << "The walks hardly compared anything";
     testing::Test::RecordProperty("compared", compared);
 }

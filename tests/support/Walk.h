@@ -113,7 +113,7 @@ struct WalkPlan {
 /// Each day begins with its number, from which it may draw its own circumstances; the same number
 /// is the same day. A wrong walk is shortened to the fewest steps that still fail at the same
 /// place, and each place is reported once. JQ_WALKS, JQ_STEPS and JQ_SEED, the first day's number,
-/// override the plan; a single walk is told even when all was right.
+/// override the plan; a single walk is told even when all was right, and with JQ_TELL each.
 void TakeWalks(const std::function<std::unique_ptr<Walk>(unsigned day)>& begin, WalkPlan plan = {});
 
 template <class Day>

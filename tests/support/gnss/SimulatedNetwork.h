@@ -16,6 +16,7 @@ struct NetworkRecipe {
     int columns = 3;
     double spacing = 1500;
     JqDomain::Gnss::Triple southWest{30.5, 114.3, 50}; // latitude, longitude, height
+    double relief = 60;                                // of the hills
     double sigmaHorizontal = 0.002; // of a baseline; each one's own is up to half more
     double sigmaVertical = 0.004;
     double noiseFactor = 1; // the errors drawn, in units of the stated covariances
@@ -144,7 +145,7 @@ private:
         const auto& [latitude, longitude, height] = m_recipe.southWest;
         const Triple geodetic{latitude + degrees * (index / m_recipe.columns + Uniform(-0.2, 0.2)),
                               longitude + degrees * (index % m_recipe.columns + Uniform(-0.2, 0.2)),
-                              height + Uniform(0, 60)};
+                              height + Uniform(0, m_recipe.relief)};
         truth[Name(index)] = JqAlgorithm::Gnss::ToGeocentric(geodetic, project.sourceEllipsoid);
     }
 

@@ -11,10 +11,10 @@ namespace {
 class ControlDay : public Surveyor {
 public:
     explicit ControlDay(unsigned day)
-        : Surveyor({.number = day,
-                    .isLong = day % 8 == 3,
-                    // Far along a road, one known height beside a bump has none to check it.
-                    .hasBump = day % 7 == 2 && day % 8 != 3},
+        : Surveyor(Site{.number = day,
+                        .isLong = day % 8 == 3,
+                        // Far along a road, one known height beside a bump has none to check it.
+                        .hasBump = day % 7 == 2 && day % 8 != 3},
                    day % 5 != 4)
     {
         if (day % 4 == 1)
@@ -189,7 +189,7 @@ private:
     /// All that the program has been told.
     bool isTrue() const
     {
-        const bool isNational = ground.grid != SurveyedGround::Grid::Local;
+        const bool isNational = !ground.isLocal();
         const bool knowsPlace = isPlaced() || (isNational && count(&Told::plane) > 0);
         return ground.antennaSlips.empty() &&
                std::ranges::none_of(told | std::views::values,
@@ -208,7 +208,7 @@ private:
         const auto& [name, source, place, grid, hasClientHeight] = station;
         const bool isFree = source.find("自由网") != std::string::npos;
         const bool isFitted = desk->state.project().projection.forward.CX != 0;
-        const bool isNational = ground.grid != SurveyedGround::Grid::Local;
+        const bool isNational = !ground.isLocal();
         const Told known{
             .plane = isFitted || (isNational && !isFree && (isPlaced() || count(&Told::plane) > 0)),
             .height = hasClientHeight,
@@ -283,7 +283,8 @@ private:
 class GoodJob : public Surveyor {
 public:
     explicit GoodJob(unsigned day)
-        : Surveyor({.number = day, .precision = std::array{0.004, 0.008, 0.015}[day % 7 % 3]}, true)
+        : Surveyor(Site{.number = day, .precision = std::array{0.004, 0.008, 0.015}[day % 7 % 3]},
+                   true)
     {
         step("控制网", [this, day] { work(day); });
     }
@@ -302,7 +303,7 @@ private:
         if (!isListed)
             for (const auto& name : Known | std::views::take(points))
                 add(name, true, true);
-        const bool isFitted = (ground.grid == SurveyedGround::Grid::Local || day / 24 % 2) && fit();
+        const bool isFitted = (ground.isLocal() || day / 24 % 2) && fit();
         for (const char* command : {"gnssPlanarRigidAdjustment", "gnssSpatialRigidAdjustment",
                                     "gnssFreeAdjustment", "gnssPlanarRigidAdjustment"})
             tryAdjustment(command);

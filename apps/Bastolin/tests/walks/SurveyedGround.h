@@ -7,6 +7,8 @@
 #include <QString>
 
 #include <cmath>
+#include <complex>
+#include <functional>
 #include <set>
 
 namespace JqTest {
@@ -18,16 +20,32 @@ struct Site {
     bool hasBump = false;     // the geoid has one at P5, which only levelling shows
 };
 
+/// How the client's coordinates lie on the Earth.
+struct ClientSystem {
+    using Triple = JqDomain::Gnss::Triple;
+    using Place = std::complex<double>; // north and east
+
+    static double GentleUndulation(const Triple& at)
+    {
+        return 14.25 + 0.3 * (at[0] - 30.5) + 0.2 * (at[1] - 114.3);
+    }
+
+    double meridian = 114;
+    double planeHeight = 0;
+    Place centre, home; // a point of the plane, and what he calls it
+    Place turn = 1;     // about that point, and a scale
+    std::function<double(const Triple&)> undulation = GentleUndulation; // of the geoid
+};
+
 /// Some points with the client's grid and heights on them, and what surveyors carry home: field
 /// files, lists of known points, positions. Knows nothing of any program.
 class SurveyedGround {
 public:
     using Triple = JqDomain::Gnss::Triple;
 
-    enum class Grid { National, Raised, Local };
-
-    explicit SurveyedGround(const Site& place)
-        : site(place), grid(Grid(site.number % 3)), network(recipe(site))
+    SurveyedGround(const Site& place) : SurveyedGround(place, recipeOf(place), systemOf(place)) {}
+    SurveyedGround(const Site& place, const NetworkRecipe& recipe, ClientSystem system)
+        : site(place), client(std::move(system)), network(recipe)
     {
         for (auto& baseline : network.project.importedBaselines)
             (baseline.from == LateStation || baseline.to == LateStation ? m_later : m_observed)
@@ -51,16 +69,14 @@ public:
     Triple onGrid(const std::string& name) const
     {
         const auto at = position(name);
-        const auto plane = onPlane(name, Meridian, planeHeight());
-        const double height = at[2] - 14.25 - 0.3 * (at[0] - 30.5) - 0.2 * (at[1] - 114.3) +
-                              (isBump(name) ? 0.25 : 0);
-        if (grid != Grid::Local)
-            return {plane[0], plane[1], height};
-        const double north = plane[0] - 3376000, east = plane[1] - 529000, turn = 0.013,
-                     scale = 1 + 2e-5;
-        return {20000 + scale * (north * std::cos(turn) - east * std::sin(turn)),
-                30000 + scale * (north * std::sin(turn) + east * std::cos(turn)), height};
+        const auto plane = onPlane(name, client.meridian, client.planeHeight);
+        const auto place =
+            client.home + client.turn * (ClientSystem::Place(plane[0], plane[1]) - client.centre);
+        return {place.real(), place.imag(),
+                at[2] - client.undulation(at) + (isBump(name) ? 0.25 : 0)};
     }
+    /// On a plane that needs parameters.
+    bool isLocal() const { return client.home != client.centre; }
     bool isBump(const std::string& name) const { return site.hasBump && name == "P5"; }
     /// The points that the client knows, those first that a surveyor would take first.
     std::vector<std::string> knownPoints() const
@@ -69,12 +85,15 @@ public:
             return {"P1", "P11", "P2", "P10", "P5"};
         return {"P1", "P9", "P3", "P7", "P5"};
     }
-    double planeHeight() const { return grid == Grid::Raised ? 400 : 0; }
 
     // What the surveyor has of it
 
     /// From the client's office, good to some millimetres: the same whenever he looks it up.
-    Triple listed(const std::string& name) const { return rounded(onGrid(name), name); }
+    Triple listed(const std::string& name) const
+    {
+        const auto slip = listSlips.find(name);
+        return slip == listSlips.end() ? rounded(onGrid(name), name) : slip->second;
+    }
     /// From an RTK receiver, good to a centimetre.
     Triple measured(const std::string& name) const { return shifted(name, 0.008); }
     /// From a telephone.
@@ -113,21 +132,30 @@ public:
             m_observed.push_back(network.AddBaseline(from, to));
     }
 
-    static constexpr double Meridian = 114;
     static constexpr char LateStation[] = "P8";
     const Site site;
-    const Grid grid;
+    const ClientSystem client;
     /// An antenna height is noted wrongly by so much.
     std::map<std::string, double> antennaSlips;
+    /// What he reads or types instead of a point's values.
+    std::map<std::string, Triple> listSlips;
     SimulatedNetwork network;
 
 private:
-    static NetworkRecipe recipe(const Site& site)
+    static NetworkRecipe recipeOf(const Site& site)
     {
         if (site.isLong)
             return {.rows = 2, .columns = 9, .spacing = 1000, .seed = site.number};
         return {.spacing = std::array{600., 1500., 4000.}[site.number / 3 % 3],
                 .seed = site.number};
+    }
+    static ClientSystem systemOf(const Site& site)
+    {
+        if (site.number % 3 == 2)
+            return {.centre = {3376000, 529000},
+                    .home = {20000, 30000},
+                    .turn = std::polar(1 + 2e-5, 0.013)};
+        return {.planeHeight = site.number % 3 == 1 ? 400. : 0.};
     }
 
     /// Each point has errors of its own, which stay.

@@ -49,17 +49,17 @@ protected:
         bool halfTicked = false; // typed since he unticked all of it
     };
 
-    Surveyor(const Site& site, bool hasReceivers,
+    Surveyor(SurveyedGround surveyed, bool hasReceivers,
              std::unique_ptr<Desk> own = std::make_unique<Desk>())
-        : Walk(&own->answers), ground(site), desk(std::move(own)),
+        : Walk(&own->answers), ground(std::move(surveyed)), desk(std::move(own)),
           hasReceiverPositions(hasReceivers)
     {
         auto project = ground.network.project;
         project.importedBaselines.clear();
         project.hasReference = false;
         project.referencePoint.clear();
-        project.projection =
-            JqDomain::MakeGaussProjectionSettings(ground.Meridian, ground.planeHeight());
+        project.projection = JqDomain::MakeGaussProjectionSettings(ground.client.meridian,
+                                                                   ground.client.planeHeight);
         desk->answers.answerRest([](QMessageBox& box) { return box.buttons().first(); });
         desk->folder.write("reports", ""); // no folder can be here, and reports cost much time
         desk->open(project);
@@ -80,11 +80,15 @@ protected:
     std::vector<Station> stations()
     {
         using enum JqWorkflow::CoordinateExportKind;
-        std::vector<Station> found;
         const auto path = desk->folder.utf8Path("stations.csv");
         if (!desk->controller.HasExportableCoordinates(Stations) ||
             !desk->controller.ExportCoordinates(path, Stations).empty())
-            return found;
+            return {};
+        return stationsIn(path);
+    }
+    static std::vector<Station> stationsIn(const std::string& path)
+    {
+        std::vector<Station> found;
         const auto table = JqIO::LocalTableFileRepository::Read(path).cells;
         for (const auto& cells : table | std::views::drop(1)) {
             const auto number = [&](int column) {
@@ -247,6 +251,9 @@ protected:
         desk->waitForJob();
     }
 
+    /// A plane, or else a constant.
+    virtual int heightModel() const { return count(&Told::height) > 3; }
+
     /// Whether the parameters are those of the known points.
     bool fit()
     {
@@ -255,16 +262,19 @@ protected:
             const auto push = [&](const char* name) {
                 dialog.findChild<QAbstractButton*>(name)->click();
             };
-            dialog.findChild<QComboBox*>("coordinateHeightType")
-                ->setCurrentIndex(count(&Told::height) > 3); // a plane, or else a constant
+            const auto text = [&](const char* label) {
+                const auto* shown = dialog.findChild<QLabel*>(label);
+                return shown->isHidden() ? QString() : shown->text().remove('\n');
+            };
+            dialog.findChild<QComboBox*>("coordinateHeightType")->setCurrentIndex(heightModel());
             push("coordinatePairsFromProject");
             push("coordinatePairsCalculate");
-            note(dialog.findChild<QLabel*>("coordinatePairsStatus")->text().remove('\n'));
+            note(text("coordinatePairsStatus"));
+            fitDoubts = text("coordinateSettingsError");
             push("coordinatePairsApply");
-            isFitted =
-                dialog.findChild<QLabel*>("coordinatePairsStatus")->text().contains("已填入");
+            isFitted = text("coordinatePairsStatus").contains("已填入");
             press(dialog, "确定");
-            const auto error = dialog.findChild<QLabel*>("coordinateSettingsError")->text();
+            const auto error = text("coordinateSettingsError");
             note(error);
             isFitted &= error.isEmpty();
         });
@@ -306,7 +316,8 @@ protected:
     std::unique_ptr<Desk> desk;
     const bool hasReceiverPositions;
     std::map<std::string, Told> told;
-    QString doubts; // that the window has uttered about the present result
+    QString doubts;    // that the window has uttered about the present result
+    QString fitDoubts; // and the dialog about the parameters
 };
 
 } // namespace JqTest
