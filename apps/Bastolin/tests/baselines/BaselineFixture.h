@@ -38,14 +38,14 @@ protected:
     /// What the worker would return for the task, had it found this solution.
     static JqDomain::Gnss::BaselineProcessingResult
     resultOf(const JqDomain::Gnss::Project& project, const std::string& id,
-             const JqDomain::Gnss::Baseline& solution = GoodSolution())
+             const std::optional<JqDomain::Gnss::Baseline>& solution = {})
     {
         auto solved = *std::ranges::find(project.tasks, id, &JqDomain::Gnss::BaselineTask::id);
         JqDomain::Gnss::BaselineProcessingResult result;
         result.success = true;
         result.taskId = id;
         result.inputSignature = JqService::Gnss::TaskInputSignature(project, solved);
-        Solve(solved, solution);
+        Solve(solved, solution ? *solution : solutionOf(solved));
         result.solution = solved.result;
         return result;
     }
@@ -87,10 +87,17 @@ protected:
     std::optional<ProjectOnDisk> disk;
 
 private:
+    /// The stations stand in a row, in the order of their letters, so that all loops close.
+    static JqDomain::Gnss::Baseline solutionOf(const JqDomain::Gnss::BaselineTask& task)
+    {
+        const double steps = task.to[0] - task.from[0];
+        return GoodSolution({300 * steps, 400 * steps, 0});
+    }
+
     void solveAll()
     {
         for (auto& each : disk->project.tasks) {
-            Solve(each);
+            Solve(each, solutionOf(each));
             each.inputSignature = JqService::Gnss::TaskInputSignature(disk->project, each);
         }
         JqService::Gnss::RebuildBaselineTasks(disk->project);
