@@ -12,8 +12,8 @@ using testing::HasSubstr;
 
 namespace {
 
-/// A base and a drone whose trajectory is still to be solved. The flight has two exposures, and the
-/// photo of the first.
+/// A base and a drone whose trajectory is still to be solved. The trajectory will end between the
+/// flight's two exposures.
 class DronePhotos : public BaselineFixture {
 protected:
     DronePhotos()
@@ -28,8 +28,9 @@ protected:
         auto settings = state.project();
         settings.projection = JqDomain::MakeGaussProjectionSettings(114, 0);
         EXPECT_TRUE(state.finishEdit(controller.UpdateSettings(settings)));
-        folder.write("F1/DJI_20240428_0001_V.JPG", JqTest::DronePhoto());
-        folder.write("F1/a.MRK", MrkLine("1", 100.1) + MrkLine("2", 100.3));
+        for (const char* photo : {"F1/DJI_20240428_0001_V.JPG", "F1/DJI_20240428_0002_V.JPG"})
+            folder.write(photo, JqTest::DronePhoto());
+        folder.write("F1/a.MRK", MrkLine("1", 100.1) + MrkLine("2", 102.1));
     }
 
     void manage(std::function<void(QDialog&)> work)
@@ -85,7 +86,7 @@ TEST_F(DronePhotos, GoFromTheMrkFileToTheExportedList)
     run("gnssDroneExportPhotos");
     EXPECT_TRUE(answers.choosers().last().proposedName.startsWith("PPK_DJI"));
     EXPECT_EQ(folder.read("photos.csv").count('\n'), 2);
-    folder.write("F1/DJI_20240428_0002_V.JPG", JqTest::DronePhoto());
+    folder.write("F1/DJI_20240428_0003_V.JPG", JqTest::DronePhoto());
     run("gnssDroneExportPhotos");
     EXPECT_EQ(answers.lastBox().text, StalePhotos);
 
@@ -208,7 +209,8 @@ TEST_F(DronePhotos, SayWhatTheyLack)
     EXPECT_THAT(answers.lastBox().text.toStdString(), HasSubstr("轨迹成果仍不可用"));
     EXPECT_EQ(worker.runCount(), 1);
 
-    QFile::remove(folder.path("F1/DJI_20240428_0001_V.JPG"));
+    for (const char* photo : {"F1/DJI_20240428_0001_V.JPG", "F1/DJI_20240428_0002_V.JPG"})
+        QFile::remove(folder.path(photo));
     run("gnssDroneCalculatePhotos");
     EXPECT_THAT(answers.lastBox().text.toStdString(), HasSubstr("照片目录不存在或没有照片"));
 }
