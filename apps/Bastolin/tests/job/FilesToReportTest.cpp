@@ -180,7 +180,7 @@ TEST_F(FilesToReport, HeightsMayFollowAnAntennaThatWasCorrectedWhileTheProjectWa
         EXPECT_EQ(answers.boxes().size(), questions);
     };
     (void)saveAntenna(0.07);
-    answers.answer("取消");
+    answers.answer("保持原天线高");
     reopen(1);
     reopen(1); // not asked again
     EXPECT_NEAR(height(), 1.55, 1e-9);
