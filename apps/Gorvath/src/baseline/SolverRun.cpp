@@ -1,6 +1,7 @@
 #include "baseline/SolverRun.h"
 
 #include "Errors.h"
+#include "rinex/ObservationEpoch.h"
 
 #include <bit>
 #include <future>
@@ -52,9 +53,7 @@ QString ExplainFailure(STATIC_SOLVE_STATUS state, const EpochFeed_t& base, const
                        const StaticConfig_t& config, const StaticNav_t& navigation)
 {
     constexpr int FewestSatellites = 4, FewestEpochs = 10;
-    int usable = 0;
-    for (int i = 0; i < base.epochCount; ++i)
-        usable += CommonSatellites(ReadEpoch(base, i), ReadEpoch(rover, i)) >= FewestSatellites;
+    const int usable = int(TimesWithSatellites(FewestSatellites, base, rover).size());
     if (2 * usable < base.epochCount)
         return "基线解算失败：两站共同观测的卫星不足 4 颗，请检查卫星系统设置和被排除的卫星";
     if (usable < FewestEpochs)
@@ -111,6 +110,16 @@ const SolResult_t& SolverRun::Solution() const
 const ResidualSet_t& SolverRun::Residuals() const
 {
     return IsFixed() ? m_result.fixedResiduals : m_result.floatResiduals;
+}
+
+std::vector<double> TimesWithSatellites(int fewest, const EpochFeed_t& base,
+                                        const EpochFeed_t& rover)
+{
+    std::vector<double> times;
+    for (int i = 0; i < base.epochCount; ++i)
+        if (CommonSatellites(ReadEpoch(base, i), ReadEpoch(rover, i)) >= fewest)
+            times.push_back(SecondsOf(base.times[i]));
+    return times;
 }
 
 QString EngineName()

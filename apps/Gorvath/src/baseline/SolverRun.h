@@ -42,6 +42,10 @@ private:
     STATIC_SOLVE_STATUS m_state = STATIC_NOT_SOLVED;
 };
 
+/// Of the epochs in which both stations observed at least so many satellites.
+std::vector<double> TimesWithSatellites(int fewest, const EpochFeed_t& base,
+                                        const EpochFeed_t& rover);
+
 /// "Mostrane" and its version.
 QString EngineName();
 

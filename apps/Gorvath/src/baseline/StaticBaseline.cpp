@@ -171,30 +171,33 @@ QString CorrectPosition(StationInfo_t& station, const ObservationFile& file,
         .arg(error, 0, 'f', 0);
 }
 
-/// From the first epoch that has residuals to the last, in seconds.
-double SpanOf(const ResidualSet_t& residuals)
+/// From the first epoch that has residuals to the last.
+Period PeriodOf(const ResidualSet_t& residuals)
 {
-    double first = HUGE_VAL, last = 0;
+    Period period{.start = HUGE_VAL};
     for (const ResidualSeries_t& series : SeriesOf(residuals)) {
         if (series.sampleCount > 0) {
-            first = std::min(first, SecondsOf(SamplesOf(series).front().time));
-            last = std::max(last, SecondsOf(SamplesOf(series).back().time));
+            period.start = std::min(period.start, SecondsOf(SamplesOf(series).front().time));
+            period.end = std::max(period.end, SecondsOf(SamplesOf(series).back().time));
         }
     }
-    return std::max(last - first, 0.);
+    return period;
 }
 
 /// A receiver that stands for a minute and is then driven off has a solution, too, and even a high
 /// ratio: all that came later was dropped as outliers. Under trees much is dropped, but throughout.
-/// Where the moment of a move is known, the message names it instead.
-bool FitsRoverAtRest(const SolverRun& run, const CommonEpochs& epochs, BroadcastRecords& navigation)
+/// Pauses and a receiver that runs on indoors leave nothing to drop, so only epochs with a good sky
+/// count.
+bool IsFromWholeSession(const ResidualSet_t& residuals, const EpochFeed_t& base,
+                        const EpochFeed_t& rover)
 {
     constexpr double LeastShare = 0.2;
-    const double session = epochs.TimeOf(epochs.size() - 1) - epochs.TimeOf(0);
-    return run.Standstill().hasMoved ||
-           (SpanOf(run.Residuals()) >= LeastShare * session &&
-            !RangesRuleOut(std::to_array(run.Solution().baseline), epochs.base, epochs.rover,
-                           navigation, run.config));
+    constexpr int GoodSky = 6; // satellites
+    const std::vector<double> times = TimesWithSatellites(GoodSky, base, rover);
+    const auto [start, end] = PeriodOf(residuals);
+    const auto used =
+        std::ranges::count_if(times, [&](double time) { return time >= start && time <= end; });
+    return double(used) >= LeastShare * double(times.size());
 }
 
 /// Empty where the ratio test alone decided, or a receiver that moved explains it.
@@ -326,7 +329,12 @@ QJsonObject SolveStaticBaseline(const QJsonObject& request, Exchange& exchange)
     const SolverEpochs baseEpochs(epochs, epochs.base, run.config, filter);
     const SolverEpochs roverEpochs(epochs, epochs.rover, run.config, filter);
     run.Solve(baseEpochs.Feed(), roverEpochs.Feed(), navigation.View(), exchange);
-    Require(FitsRoverAtRest(run, epochs, navigation), NotStaticMessage);
+    // Where the moment of a move is known, the message names it instead.
+    Require(run.Standstill().hasMoved ||
+                (IsFromWholeSession(run.Residuals(), baseEpochs.Feed(), roverEpochs.Feed()) &&
+                 !RangesRuleOut(std::to_array(run.Solution().baseline), epochs.base, epochs.rover,
+                                navigation, run.config)),
+            NotStaticMessage);
 
     exchange.Report(95, "正在生成残差");
     SaveResidualPlot(ArcPlot(request, epochs), run, exchange);

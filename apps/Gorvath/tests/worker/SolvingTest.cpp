@@ -225,6 +225,20 @@ TEST_F(Solving, AFixFromAFewMinutesSaysSo)
               "固定解；卫星或观测时间过少，无法检查仪器是否移动过；所用观测不足 10 分钟");
 }
 
+TEST_F(Solving, AReceiverThatRanOnIndoorsKeepsItsFix)
+{
+    keepOnePair();
+    std::vector<Outage>& outages = survey.stations["GP02"].outages;
+    outages = {{.systems = Bds, .from = 420, .to = 2401}};
+    for (int prn = 1; prn <= 32; ++prn)
+        if (prn % 8 != 3)
+            outages.push_back({.systems = Gps, .prn = prn, .from = 420, .to = 2401});
+    importSurvey();
+    const auto result = solve();
+    EXPECT_THAT(result.message, StartsWith("固定解"));
+    EXPECT_LT(errorOf(result.solution), 0.010);
+}
+
 TEST_F(Solving, AFixOfAReceiverThatMovedIsRefusedAndTheTimeNamed)
 {
     keepOnePair();
