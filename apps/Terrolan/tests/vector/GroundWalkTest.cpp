@@ -315,4 +315,193 @@ TEST(GroundWalk, LinesAndMarksLieOnWhatIsThere)
     TakeWalks<GroundDay>({.walks = 3, .steps = 15});
 }
 
+/// A hillside with a knoll and a pond is seen at a slant. Vertices are clicked and dragged on it,
+/// past its edges and into the pond. Those beside the ground must say so wherever it matters, the
+/// others have its height and no remark.
+class SlantedDay : public VectorTest, public Walk {
+    using enum ViewKind;
+
+public:
+    explicit SlantedDay(unsigned day) : Walk(&answers), rise(0.4 * (int(day % 3) - 1))
+    {
+        SetUp();
+        context().window.resize(900, 600);
+        context().views.setCurrentView(Projected);
+        TestRaster dsm = VillageDsm();
+        dsm.noData = -9999;
+        dsm.width = int(area.width() * 4);
+        dsm.height = int(area.height() * 4);
+        dsm.value = [this](int x, int y, int) {
+            const QPointF at((x + 0.5) / 4, (y + 0.5) / 4);
+            return pond.contains(at) ? -9999 : heightAt(at);
+        };
+        dsm.Write(home.utf8Path("山坡.tif"));
+        answers.choose(home.path("山坡.tif"));
+        run(Command::ProjectedDsm);
+        EXPECT_TRUE(waitForLoads());
+        finishLayout(context().window);
+        turn(-200);
+        step("转动", 2, [this] { turn(double(pick(300)) - 150); });
+        step("画线", 8, [this] { draw(); });
+        step("拖动节点", 5, [this] { drag(); });
+        step("保存 DXF", 3, [this] { save(); });
+    }
+    ~SlantedDay() override
+    {
+        window.reset();
+        TearDown();
+    }
+
+private:
+    struct Aim {
+        QPointF pixel;
+        bool isOnGround;
+    };
+
+    void TestBody() override {}
+
+    double heightAt(QPointF at) const
+    {
+        const QPointF aside = at - QPointF(30, 40);
+        return 300 - rise * at.y() + 12 * std::exp(-QPointF::dotProduct(aside, aside) / 150);
+    }
+    QPointF pixelOf(QPointF at) const
+    {
+        return pixelIn3D({500000 + at.x(), 4400000 - at.y(), heightAt(at)});
+    }
+
+    void turn(double pixels)
+    {
+        note(QString::number(pixels));
+        tilt(pixels);
+        EXPECT_TRUE(waitUntil([this] { return !projected().requestSurfaceRefinement(); }));
+    }
+
+    /// Clearly on the ground or clearly beside it.
+    std::optional<Aim> aim()
+    {
+        const QRectF around = oneIn(3) ? pond : area.marginsAdded({20, 40, 20, 20});
+        const QPointF at = around.topLeft() + QPointF(double(pick(std::size_t(around.width()))),
+                                                      double(pick(std::size_t(around.height()))));
+        const QPointF pixel = pixelOf(at);
+        if (!QRectF({}, projected().size()).contains(pixel))
+            return {};
+        const bool isOnGround = area.marginsRemoved({2, 2, 2, 2}).contains(at) &&
+                                !pond.marginsAdded({2, 2, 2, 2}).contains(at);
+        for (double x = 0; x <= area.width() && !isOnGround; ++x)
+            for (double y = 0; y <= area.height(); ++y)
+                if (!pond.contains(QPointF(x, y)) && QLineF(pixelOf({x, y}), pixel).length() < 8)
+                    return {};
+        note(QString(isOnGround ? "(%1, %2)" : "beside (%1, %2)").arg(at.x()).arg(at.y()));
+        return Aim{pixel, isOnGround};
+    }
+
+    // What is done
+
+    void draw()
+    {
+        run(Command::DrawLine);
+        const auto& controller = window->controllers().drawing;
+        for (auto clicks = 2 + pick(8); clicks > 0; --clicks) {
+            const auto at = aim();
+            if (!at)
+                continue;
+            const auto count = controller.unfinishedLine()->points.size();
+            click(Projected, at->pixel);
+            const auto& points = controller.unfinishedLine()->points;
+            if (points.size() > count)
+                expectPlaced(points.back(), *at);
+            else // on the horizon or above it
+                EXPECT_FALSE(at->isOnGround);
+        }
+        const auto count = controller.unfinishedLine()->points.size();
+        if (count < 2)
+            return run(Command::FinishLine);
+        run(count > 2 && oneIn(2) ? Command::ClosePolygon : Command::FinishLine);
+        const auto beside = countBeside(controller.lines().back().points);
+        EXPECT_EQ(status().contains(QString("其中 %1 个没有点到地表").arg(beside)), beside > 0)
+            << status().toStdString();
+        EXPECT_EQ(status().contains("没有点到地表"), beside > 0) << status().toStdString();
+    }
+
+    void drag()
+    {
+        const auto at = aim();
+        const auto& lines = window->controllers().drawing.lines();
+        if (!at || lines.empty())
+            return;
+        const JqAlgorithm::Polyline before = lines.back().points;
+        const JqDomain::CoordinatePoint from = before[pick(before.size())];
+        const QPointF start = pixelIn3D({from.x, from.y, from.z});
+        mouse(Projected, QEvent::MouseButtonPress, start, Qt::LeftButton);
+        mouse(Projected, QEvent::MouseMove, at->pixel, Qt::LeftButton);
+        const JqAlgorithm::Polyline& after = lines.back().points;
+        const auto moved = std::ranges::mismatch(after, before).in1;
+        if (moved != after.end()) // else it was hidden, or another line's was nearer
+            expectPlaced(*moved, *at);
+        mouse(Projected, QEvent::MouseButtonRelease, at->pixel, Qt::LeftButton);
+    }
+
+    void save()
+    {
+        const auto& lines = window->controllers().drawing.lines();
+        if (lines.empty())
+            return;
+        qsizetype beside = 0;
+        for (const auto& line : lines)
+            beside += countBeside(line.points);
+        answers.choose(home.path("lines.dxf"));
+        goesOn(beside > 0, [&] { chooseInMenus(layerItem(lines[0].id), {"保存DXF"}); });
+        if (beside > 0) {
+            const auto count = QString("有 %1 个节点没有点到地表").arg(beside);
+            EXPECT_TRUE(answers.lastBox().text.contains(count)) << beside;
+        }
+    }
+
+    // The checks
+
+    void expectPlaced(const JqDomain::CoordinatePoint& vertex, const Aim& at)
+    {
+        const bool isSnapped = std::ranges::count(known, vertex) > 0;
+        if (!isSnapped) {
+            known.push_back(vertex);
+            if (!at.isOnGround)
+                besideGround.push_back(vertex);
+            const QPointF seen = pixelIn3D({vertex.x, vertex.y, vertex.z});
+            expectNear("像素", QLineF(seen, at.pixel).length(), 0, 3);
+        }
+        EXPECT_EQ(status().contains("没有点到地表"), isBeside(vertex)) << status().toStdString();
+    }
+
+    bool isBeside(const JqDomain::CoordinatePoint& vertex) const
+    {
+        return std::ranges::count(besideGround, vertex) > 0;
+    }
+    /// A ring's first vertex, which is also its last, counts once.
+    qsizetype countBeside(const JqAlgorithm::Polyline& line) const
+    {
+        return std::ranges::count_if(line, std::bind_front(&SlantedDay::isBeside, this)) -
+               (line.front() == line.back() && isBeside(line.front()));
+    }
+
+    void check() override
+    {
+        for (const auto& line : window->controllers().drawing.lines())
+            for (const auto& vertex : line.points)
+                if (!isBeside(vertex))
+                    expectNear("高程", vertex.z, heightAt({vertex.x - 500000, 4400000 - vertex.y}),
+                               0.05);
+    }
+
+    ModalAnswers answers;
+    const QRectF area{0, 0, 100, 80}, pond{55, 25, 22, 22};
+    const double rise; // to the north, away from the eye
+    std::vector<JqDomain::CoordinatePoint> known, besideGround;
+};
+
+TEST(GroundWalk, VerticesBesideTheGroundSaySo)
+{
+    TakeWalks<SlantedDay>({.walks = 3, .steps = 12});
+}
+
 } // namespace
