@@ -426,16 +426,21 @@ void ProjectedImageLayers::noteContributors(const SurfaceRequest& request,
         for (const auto& [index, heights] : part.result.contributors)
             contributors[index].include(heights);
 
+    const MapExtent all = PlanOf(bounds(RasterRole::Dsm));
+    const bool hasProblems =
+        std::ranges::any_of(parts, [](const Part& part) { return !part.result.problems.empty(); });
     bool measured = false;
     for (std::size_t i = 0; i < m_layers.size(); ++i) {
         ImageLayerEntry& layer = m_layers[i];
         const auto given = contributors.find(i);
         const bool gave = given != contributors.end();
         layer.surfaceBuilt = layer.surfaceBuilt || gave;
-        // A small layer may fall between the points of the coarse surface.
-        layer.lastBuildEmpty = !layer.surfaceBuilt && layer.visible &&
-                               !(request.preview && !m_allGround.empty()) &&
-                               layer.extent.Intersected(request.extent).HasArea();
+        // A small layer may fall between the points of the coarse surface, and a view that shows a
+        // part of one may show just a hole.
+        layer.lastBuildEmpty =
+            !layer.surfaceBuilt && layer.visible && !(request.preview && !m_allGround.empty()) &&
+            layer.extent.Intersected(request.extent).HasArea() &&
+            (hasProblems || request.extent.Contains(layer.extent.Intersected(all)));
         if (!layer.isDsm || !gave)
             continue;
         if (std::exchange(layer.heightsAreGuessed, false)) {

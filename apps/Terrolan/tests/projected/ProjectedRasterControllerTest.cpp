@@ -203,6 +203,20 @@ TEST_F(ProjectedRasters, UntaggedHolesAreMentioned)
     EXPECT_THAT(log(), HasSubstr("低于 -1000 m 的高程按无数据处理"));
 }
 
+TEST_F(ProjectedRasters, AModelOfWhichTheViewShowsOnlyAHoleHasNotFailed)
+{
+    TestRaster plateau = flatModel(400);
+    plateau.geoTransform = {West - 2000, 20, 0, North + 2000, 0, -20};
+    load(Command::ProjectedDsm, file("高原.tif", plateau));
+    ASSERT_TRUE(waitForLoads());
+    const TestRaster rim = surfaceModel(
+        [](double east, double south) { return std::min(east, south) > 8 ? -9999 : 100; });
+    load(Command::ProjectedDsm, file("谷地.tif", rim));
+    ASSERT_TRUE(waitForLoads());
+    EXPECT_THAT(log(), Not(HasSubstr("首屏曲面生成失败")));
+    EXPECT_THAT(status().toStdString(), HasSubstr("图层当前不在投影三维视图中显示"));
+}
+
 TEST_F(ProjectedRasters, WhatCannotBeShownIsExplained)
 {
     load(Command::ProjectedDom, file("alone.tif", plainPhoto({})));
