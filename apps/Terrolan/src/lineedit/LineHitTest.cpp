@@ -102,11 +102,10 @@ LineEditHitTestResult LineEditHitTest(const LineSet& lines, const CoordinatePoin
     return hit;
 }
 
-std::optional<CoordinatePoint> SnapToLineVertex(const LineSet& lines, const CoordinatePoint& point,
-                                                double tolerance,
-                                                const std::vector<LineVertex>& dragged)
+std::optional<LineVertex> FindSnapVertex(const LineSet& lines, const CoordinatePoint& point,
+                                         double tolerance, const std::vector<LineVertex>& dragged)
 {
-    const auto target = NearestVertex(lines, point, tolerance, [&](LineVertex candidate) {
+    return NearestVertex(lines, point, tolerance, [&](LineVertex candidate) {
         return std::ranges::any_of(dragged, [&](LineVertex moved) {
             const Polyline& line = lines[candidate.line];
             const int apart = std::abs(candidate.vertex - moved.vertex);
@@ -114,6 +113,13 @@ std::optional<CoordinatePoint> SnapToLineVertex(const LineSet& lines, const Coor
                    (apart <= 1 || (apart == std::ssize(line) - 1 && RepeatsFirstVertex(line)));
         });
     });
+}
+
+std::optional<CoordinatePoint> SnapToLineVertex(const LineSet& lines, const CoordinatePoint& point,
+                                                double tolerance,
+                                                const std::vector<LineVertex>& dragged)
+{
+    const auto target = FindSnapVertex(lines, point, tolerance, dragged);
     if (!target)
         return std::nullopt;
     const CoordinatePoint& vertex = lines[target->line][target->vertex];

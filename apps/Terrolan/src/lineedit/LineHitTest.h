@@ -47,8 +47,13 @@ LineEditHitTestResult LineEditHitTest(const LineSet& lines, const JqDomain::Coor
                                       double tolerance, int editedLine = -1,
                                       LineEnds ends = LineEnds::Free);
 
-/// The point moved onto the nearest vertex, at its own height. Dragged vertices, their neighbours
-/// and their copies at the other ends of closed lines don't attract it.
+/// The nearest vertex that attracts a dragged one. Dragged vertices, their neighbours and their
+/// copies at the other ends of closed lines don't.
+std::optional<LineVertex> FindSnapVertex(const LineSet& lines,
+                                         const JqDomain::CoordinatePoint& point, double tolerance,
+                                         const std::vector<LineVertex>& dragged);
+
+/// The point moved onto that vertex, at its own height.
 std::optional<JqDomain::CoordinatePoint> SnapToLineVertex(const LineSet& lines,
                                                           const JqDomain::CoordinatePoint& point,
                                                           double tolerance,

@@ -131,11 +131,17 @@ void DrawingController::dragVertex(const ViewEvent& event)
         if (event.view == ViewKind::Planar)
             ground->point.z = m_selection.height; // not that of a point passed on the way
         const ShownLines shown = shownLines(event.view);
-        const auto snapped = SnapToLineVertex(shown.polylines, ground->point, ground->tolerance,
-                                              {{shown.indexOf(line.id), m_selection.vertex}});
-        point = settle(snapped.value_or(ground->point),
-                       snapped ? snapped->z != 0 : ground->isOnSurface, line.id.kind, event.view);
-        if (snapped)
+        const auto near = FindSnapVertex(shown.polylines, ground->point, ground->tolerance,
+                                         {{shown.indexOf(line.id), m_selection.vertex}});
+        if (near) {
+            CoordinatePoint target = shown.polylines[near->line][near->vertex];
+            if (event.view == ViewKind::Planar && line.id.kind == LayerKind::Line)
+                target.z = m_selection.height;
+            ground->point = target;
+            ground->isOnSurface = target.z != 0;
+        }
+        point = settle(ground->point, ground->isOnSurface, line.id.kind, event.view);
+        if (near)
             m_overlays.showSnapMarker(event.view, *point);
     }
     MoveVertex(line.points, m_selection.vertex, *point);

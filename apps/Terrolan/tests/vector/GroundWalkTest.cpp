@@ -430,15 +430,17 @@ private:
         const auto& lines = window->controllers().drawing.lines();
         if (!at || lines.empty())
             return;
-        const JqAlgorithm::Polyline before = lines.back().points;
-        const JqDomain::CoordinatePoint from = before[pick(before.size())];
-        const QPointF start = pixelIn3D({from.x, from.y, from.z});
-        mouse(Projected, QEvent::MouseButtonPress, start, Qt::LeftButton);
+        const auto before = lines;
+        const JqDomain::CoordinatePoint from = any(before.back().points);
+        mouse(Projected, QEvent::MouseButtonPress, pixelIn3D({from.x, from.y, from.z}),
+              Qt::LeftButton);
         mouse(Projected, QEvent::MouseMove, at->pixel, Qt::LeftButton);
-        const JqAlgorithm::Polyline& after = lines.back().points;
-        const auto moved = std::ranges::mismatch(after, before).in1;
-        if (moved != after.end()) // else it was hidden, or another line's was nearer
-            expectPlaced(*moved, *at);
+        for (std::size_t i = 0; i < before.size(); ++i) { // another line's may be nearer
+            const auto& after = lines[i].points;
+            const auto moved = std::ranges::mismatch(after, before[i].points).in1;
+            if (moved != after.end())
+                expectPlaced(*moved, *at);
+        }
         mouse(Projected, QEvent::MouseButtonRelease, at->pixel, Qt::LeftButton);
     }
 
