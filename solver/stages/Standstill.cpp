@@ -97,46 +97,60 @@ private:
     void FollowRover()
     {
         std::vector<XYZPosition> places;
+        const auto isRestless = [&](std::size_t i) {
+            const Step& step = m_steps[i];
+            const double limit = tuning::MoveUnrest * UsualUnrest(step.seconds);
+            if (step.unrest <= limit)
+                return false;
+            if (places.empty())
+                places = PlacesByRanges();
+            return ChangesAt(places[i], step.from, step.to).Unrest() > limit;
+        };
         XYZPosition place;
         for (std::size_t i = 0; i < m_steps.size(); ++i) {
-            Step& step = m_steps[i];
-            const double limit = tuning::MoveUnrest * UsualUnrest(step.seconds);
-            if (step.unrest > limit) {
-                if (places.empty())
-                    places = PlacesByRanges();
-                if (ChangesAt(places[i], step.from, step.to).Unrest() > limit) {
-                    const Motion motion = MotionAt(i, places);
-                    // In the wind an antenna sways by centimetres, but stays on its mark.
-                    step.isMove = motion.way.Length() > tuning::SamePlace;
-                    step.isWayKnown = !step.isMove || motion.isKnown;
-                    if (step.isMove)
-                        place = place + motion.way;
+            // Being carried takes several steps, but is one move.
+            const std::size_t first = i;
+            while (i < m_steps.size() && isRestless(i))
+                ++i;
+            if (i > first) {
+                const std::span<Step> steps = std::span(m_steps).subspan(first, i - first);
+                const Motion motion = MotionIn(first, i - 1, places);
+                // In the wind an antenna sways by centimetres, but stays on its mark.
+                const bool isMove = motion.way.Length() > tuning::SamePlace;
+                if (isMove)
+                    place = place + motion.way;
+                for (Step& step : steps) {
+                    step.isMove = isMove;
+                    step.isWayKnown = !isMove || motion.isKnown;
+                    step.place = place;
                 }
             }
-            step.place = place;
+            if (i < m_steps.size())
+                m_steps[i].place = place;
         }
     }
 
-    Motion MotionAt(std::size_t step, const std::vector<XYZPosition>& places)
+    Motion MotionIn(std::size_t first, std::size_t last, const std::vector<XYZPosition>& places)
     {
-        std::vector<EpochPairs> views{PairsAround(step, {})};
-        if (places[step] != XYZPosition())
-            views.push_back(PairsAround(step, places[step]));
-        const XYZPosition byRanges = places[step + 1] - places[step];
-        const Motion motion = FindMotion(views, UsualUnrest(m_steps[step].seconds), byRanges);
+        std::vector<EpochPairs> views{PairsAround(first, last, {})};
+        if (places[first] != XYZPosition())
+            views.push_back(PairsAround(first, last, places[first]));
+        const XYZPosition byRanges = places[last + 1] - places[first];
+        const double seconds = SecondsOf(Steps(m_steps).subspan(first, last + 1 - first));
+        const Motion motion = FindMotion(views, UsualUnrest(seconds), byRanges);
         const bool isFar = std::min(motion.way.Length(), byRanges.Length()) > tuning::FarthestKnock;
         return isFar ? Motion{byRanges, true} : motion;
     }
 
-    EpochPairs PairsAround(std::size_t step, const XYZPosition& place) const
+    EpochPairs PairsAround(std::size_t first, std::size_t last, const XYZPosition& place) const
     {
         const RestReader reader(m_data, m_data.roverPosition + place);
         EpochPairs pairs;
         const std::size_t count =
-            std::min({tuning::PairsAroundMoment, step + 1, m_steps.size() - step});
+            std::min({tuning::PairsAroundMoment, first + 1, m_steps.size() - last});
         for (std::size_t i = 0; i < count; ++i)
-            pairs.push_back({reader.Read(m_data.epochs[m_steps[step - i].from]),
-                             reader.Read(m_data.epochs[m_steps[step + i].to])});
+            pairs.push_back({reader.Read(m_data.epochs[m_steps[first - i].from]),
+                             reader.Read(m_data.epochs[m_steps[last + i].to])});
         return pairs;
     }
 

@@ -92,6 +92,8 @@ TEST(Standstill, AReceiverThatMovedIsFoundOut)
              CountCyclesAnew(s.rover, 915);
          },
          1, 900, 1050},
+        {"carried while two steps lasted", [](Session& s) { s.rover.path = Moves(628, 4, false); },
+         4, 600, 660},
         {"taken to the next mark", [](Session& s) { s.rover.path = Moves(615, 150, false); }, 150,
          600, 780},
         {"knocked, with one frequency",
