@@ -128,8 +128,7 @@ void T47Fields::restoreJob()
     const auto stored = [&](const char* name) { return store.value(settingsKey(name)); };
     if (const QString meridian = stored("SourceMeridian").toString(); !meridian.isEmpty()) {
         m_sourceMeridian->setText(meridian);
-        m_followsFile =
-            meridian == stored("FollowedMeridian").toString() || meridian == fileMeridian();
+        m_followsFile = meridian == stored("FollowedMeridian").toString();
     }
     if (read)
         m_plane->setCurrentIndex(m_plane->findText(stored("SourcePlane").toString()));

@@ -176,6 +176,16 @@ TEST_F(T47FieldsTest, ATypedMeridianServesItsJobAndNoOther)
     }
 }
 
+TEST_F(T47FieldsTest, AMeridianThatWasTypedLikeTheFilesStaysTypedAfterARestart)
+{
+    source().setText("117:00:00.00000E");
+    chooseSet("117:00:00.00000E");
+    (void)fields->readParameters();
+    open();
+    chooseSet("117:30:00.00000E", {}, "next.t47");
+    EXPECT_EQ(fields->source().centralMeridian, 117);
+}
+
 TEST_F(T47FieldsTest, TheLastOfTwoWindowsIsKeptAsAWhole)
 {
     source().setText("120:00:00.00000E");
