@@ -411,8 +411,8 @@ private:
             const auto& points = controller.unfinishedLine()->points;
             if (points.size() > count)
                 expectPlaced(points.back(), *at);
-            else // on the horizon or above it
-                EXPECT_FALSE(at->isOnGround);
+            else // the same vertex again, or on the horizon or above it
+                EXPECT_TRUE(!at->isOnGround || status().startsWith("已添加点"));
         }
         const auto count = controller.unfinishedLine()->points.size();
         if (count < 2)
