@@ -237,7 +237,7 @@ void OnePointController::convertOnePointOneDirection()
         m_panel.setKind(ParameterPanel::Source, detected->kind);
     const auto outcome = conversion.convertRows(
         {.kind = m_panel.kind(ParameterPanel::Source), .heightOptional = true},
-        AngleStyle::ColonsWithAxis, m_panel.way() == Way::Back);
+        AngleStyle::ColonsWithAxis, m_panel.leadsBack(false));
     if (!outcome)
         return;
     const auto& [converted, faults] = *outcome;

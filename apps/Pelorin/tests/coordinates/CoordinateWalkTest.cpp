@@ -171,7 +171,6 @@ private:
     {
         note("重启");
         restart();
-        tableInverse = false;
         EXPECT_TRUE(!applied || panel().lastAdopted().set == *applied);
     }
 
@@ -179,11 +178,8 @@ private:
     {
         if (!isEnabled(command))
             return;
-        if (command == "坐标计算" || command == "坐标反算") {
-            if (page().tabs().currentIndex() != 3)
-                tableInverse = command == "坐标反算";
+        if (command == "坐标计算" || command == "坐标反算")
             answerForAnEarlierFit();
-        }
         run(command);
     }
 
@@ -353,7 +349,7 @@ private:
             } else if (cells[4].empty()) {
                 beforeOnPlane.reset();
             } else if (!segment) {
-                checkConverted(cells, tableInverse);
+                checkConverted(cells, points().horizontalHeaderItem(4)->text().contains("反算"));
             } else {
                 // Tied segments keep the lengths of their own planes.
                 const auto from = panel().kind(ParameterPanel::Source);
@@ -456,7 +452,6 @@ private:
     QStringList pairFiles, pointFiles, routeFiles, setFiles;
     OwnConversion own;
     std::optional<T47ParameterSet> applied;
-    bool tableInverse = false;
 };
 
 TEST(CoordinateWalk, EveryNumberFollowsFromWhatIsShownWithIt)

@@ -483,33 +483,92 @@ TEST_F(NextClient, DegreesKeepAllTheirDigitsUnderTheLastKind)
     EXPECT_THAT(takeLog(), HasSubstr("控制点对按“投影坐标 → 大地坐标”读取无有效行"));
 }
 
-TEST_F(NextClient, TheWayThroughASetFollowsFromTheKinds)
+TEST_F(NextClient, TheWayThroughASetFollowsFromTheKindsWhicheverButtonIsPressed)
 {
-    const UCoordinatePoint place{31.81, 117.21, 40};
+    // Latitudes belong to one of a set's systems, and the site's coordinates to the other.
     const Site site{.turn = 0.001};
-    const auto backFrom = [&](const char* command) {
-        chooseKinds("投影坐标", "大地坐标");
-        const std::string said = convert(folder.read("results.csv"), command);
-        EXPECT_NEAR(number(points(), 0, 4), place.x, 1e-8) << command << said;
-        EXPECT_NEAR(number(points(), 0, 5), place.y, 1e-8) << command << said;
-        EXPECT_EQ(points().horizontalHeaderItem(4)->text(), "纬度B（反算）");
-        return said;
+    const auto pair = pairs(site).split('\n')[3].split(',');
+    const QByteArray latitudes = pair[1] + ',' + pair[2] + ',' + pair[3],
+                     known = pair[4] + ',' + pair[5] + ',' + pair[6];
+    const auto swapped = [](const QByteArray& text) {
+        QByteArray turned;
+        for (const auto& row : text.trimmed().split('\n')) {
+            const auto cells = row.split(',');
+            turned += (cells.first(1) + cells.sliced(4) + cells.sliced(1, 3)).join(',') + '\n';
+        }
+        return turned;
     };
-    fit(site);
-    convert("P,31.81,117.21,40");
-    runWithFile("保存计算点", folder.path("results.csv"));
-    run("应用于本项目");
-    for (const char* command : {"坐标计算", "坐标反算", "坐标计算"}) {
-        EXPECT_THAT(backFrom(command),
-                    AllOf(HasSubstr("坐标反算已执行"), Not(HasSubstr("请点击"))));
-        restart();
+    const auto expectConverted = [&](const QByteArray& from, const QByteArray& to) {
+        const bool isBack = to == latitudes;
+        chooseKinds(isBack ? "投影坐标" : "大地坐标", isBack ? "大地坐标" : "投影坐标");
+        const double tolerance = isBack ? 1e-8 : 0.001;
+        for (const char* button : {"坐标计算", "坐标反算"}) {
+            SCOPED_TRACE(std::string(button) + (isBack ? " to latitudes" : " from latitudes"));
+            const std::string said = convert("P," + from, button);
+            EXPECT_THAT(said, AllOf(HasSubstr("处理 1 行"), Not(HasSubstr("请"))));
+            auto& single = page().singlePointPage();
+            const auto edits = single.findChildren<QLineEdit*>();
+            page().tabs().setCurrentWidget(&single);
+            for (int i = 0; i < 3; ++i)
+                edits[2 * i]->setText(from.split(',')[i]);
+            press(single, button);
+            for (int i = 0; i < 3; ++i) {
+                const double truth = to.split(',')[i].toDouble();
+                EXPECT_NEAR(number(points(), 0, 4 + i), truth, i < 2 ? tolerance : 0.001);
+                EXPECT_EQ(edits[2 * i + 1]->text().toStdString(), points().text(0, 4 + i));
+            }
+        }
+    };
+    const struct {
+        const char* set;
+        const char *source, *target;
+        QByteArray pairs;
+    } cases[] = {
+        {"from latitudes", "大地坐标", "投影坐标", pairs(site)},
+        {"to latitudes", "投影坐标", "大地坐标", swapped(pairs(site))},
+    };
+    for (const auto& [set, source, target, fitted] : cases) {
+        SCOPED_TRACE(set);
+        chooseKinds(source, target);
+        import("导入控制点对", fitted);
+        run("参数计算");
+        run("应用于本项目");
+        for (const char* day : {"the same day", "the next day"}) {
+            SCOPED_TRACE(day);
+            expectConverted(latitudes, known);
+            expectConverted(known, latitudes);
+            restart();
+        }
     }
-    // A set from the old coordinates to the national ones leads to latitudes forwards, and two such
-    // planes don't tell.
-    fit({.isPlane = true, .turn = 0.001});
-    chooseKinds("投影坐标", "大地坐标");
-    EXPECT_THAT(convert(folder.read("results.csv")),
-                AllOf(HasSubstr("坐标计算已执行"), HasSubstr("请点击“坐标反算”")));
+}
+
+TEST_F(NextClient, WhereTheKindsDontTellTheWayTheButtonDoesAndItsUnusualUseIsNamed)
+{
+    constexpr char forward[] = "坐标计算", inverse[] = "坐标反算";
+    const auto expectWay = [&](const char* source, const char* target, const char* button,
+                               bool isUsual) {
+        SCOPED_TRACE(std::string(source) + button);
+        chooseKinds(source, target);
+        const std::string said = convert(
+            source == QString("大地坐标") ? "P,31.81,117.21,40" : "P,3521000,519800,40", button);
+        EXPECT_THAT(said, HasSubstr(std::string(button) + "已执行"));
+        EXPECT_EQ(said.find("请点击") == said.npos, isUsual) << said;
+    };
+    meridian().setText("117:00:00.00000E");
+    // From the old coordinates to the national ones, both on planes; then between two datums.
+    for (const char* model : {"四参", "七参"}) {
+        SCOPED_TRACE(model);
+        chooseModel(model);
+        fit({.isPlane = model == QString("四参"), .turn = 1e-5});
+        expectWay("大地坐标", "投影坐标", forward, true);
+        expectWay("大地坐标", "投影坐标", inverse, false);
+        expectWay("投影坐标", "大地坐标", forward, false);
+        expectWay("投影坐标", "大地坐标", inverse, true);
+        expectWay("投影坐标", "投影坐标", forward, true);
+        expectWay("投影坐标", "投影坐标", inverse, true);
+    }
+    fit({.isPlane = true, .turn = 1e-5}); // seven parameters between planes have no usual way
+    expectWay("投影坐标", "大地坐标", forward, true);
 }
 
 TEST_F(NextClient, TwoWindowsDontMixWhoseSetTheProjectHas)

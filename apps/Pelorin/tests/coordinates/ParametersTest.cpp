@@ -80,7 +80,8 @@ TEST_F(Parameters, TheInverseIsNamedAboveItsResultsAndInTheirFile)
 {
     const auto heading = [this] { return points().horizontalHeaderItem(4)->text(); };
     calculateFromSample();
-    importSample("导入计算点", "待转换点.csv");
+    chooseKinds("投影坐标", "投影坐标");
+    import("导入计算点", "K1,3521080,519800,20");
     run("坐标反算");
     EXPECT_EQ(heading(), "北坐标X（反算）");
     runWithFile("保存计算点", folder.path("inverse.csv"));
@@ -89,7 +90,7 @@ TEST_F(Parameters, TheInverseIsNamedAboveItsResultsAndInTheirFile)
     run("坐标计算");
     EXPECT_EQ(heading(), "北坐标X");
     run("坐标反算");
-    points().setRows({{"K1", "31", "117", "20", "3431080", "500000", "20"}});
+    points().setRows({{"K1", "3521080", "519800", "20", "3431080", "500000", "20"}});
     EXPECT_EQ(heading(), "北坐标X") << "other results, as of a road's segments";
     run("坐标反算");
     meridian().setText("120:00:00.00000E"); // its results are gone

@@ -108,7 +108,9 @@ T47ParameterSet FitSet(const std::vector<PointPair>& pairs, const T47Calculation
     if (IsSevenParameter(request)) {
         const auto seven = FitGeocentricSevenParameters(pairs);
         Require(seven, "calculation failed");
-        return MakeSevenParameterSet(*seven);
+        auto set = MakeSevenParameterSet(*seven);
+        set.meridianSide = FindMeridianSide(request.sourceKind, {}, request.targetKind, {});
+        return set;
     }
     const auto fit = FitPlaneAndHeight(pairs, request.heightFittingType);
     Require(fit, "calculation failed");

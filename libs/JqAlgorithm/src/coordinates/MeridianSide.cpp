@@ -18,14 +18,16 @@ std::int32_t FindMeridianSide(CoordinateKind sourceKind, const UCoordinatePoint&
                                  : MeridianSide::Target;
 }
 
-Way WayOfKinds(const T47ParameterSet& set, CoordinateKind from, CoordinateKind to)
+std::optional<Way> WayOfKinds(const T47ParameterSet& set, CoordinateKind from, CoordinateKind to)
 {
     const bool isFromPlane = from == CoordinateKind::Plane;
-    if (set.model != ConversionModel::FourParameter || isFromPlane == (to == CoordinateKind::Plane))
-        return Way::Forward;
-    if (set.meridianSide == MeridianSide::Unknown)
-        return isFromPlane ? Way::Open : Way::Forward;
-    return isFromPlane == (set.meridianSide == MeridianSide::Source) ? Way::Back : Way::Forward;
+    const bool isPlaneFit = set.model == ConversionModel::FourParameter;
+    const bool isSideKnown = set.meridianSide != MeridianSide::Unknown;
+    if (isFromPlane == (to == CoordinateKind::Plane) || !(isPlaneFit || isSideKnown))
+        return {};
+    // Most plane fits lead away from latitudes. Between datums both sides can have them.
+    return Way{.isBack = isFromPlane == (set.meridianSide != MeridianSide::Target),
+               .isCertain = isPlaneFit && isSideKnown};
 }
 
 } // namespace JqAlgorithm

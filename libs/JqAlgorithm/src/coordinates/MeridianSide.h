@@ -2,6 +2,8 @@
 
 #include "coordinates/T47Records.h"
 
+#include <optional>
+
 // A plane fit leads from one system to another, and latitudes belong to only one of them.
 namespace JqAlgorithm {
 
@@ -12,9 +14,14 @@ std::int32_t FindMeridianSide(JqDomain::CoordinateKind sourceKind,
                               JqDomain::CoordinateKind targetKind,
                               const JqDomain::UCoordinatePoint& target);
 
-enum class Way { Forward, Back, Open };
-/// The way through the set that these kinds ask for.
-Way WayOfKinds(const JqDomain::T47ParameterSet& set, JqDomain::CoordinateKind from,
-               JqDomain::CoordinateKind to);
+/// The way through a set: from its source to its target, or back.
+struct Way {
+    bool isBack;
+    bool isCertain; ///< else someone may mean the other
+};
+/// The one that these kinds ask for, since latitudes belong to one of the two systems. Nothing when
+/// both systems have both kinds.
+std::optional<Way> WayOfKinds(const JqDomain::T47ParameterSet& set, JqDomain::CoordinateKind from,
+                              JqDomain::CoordinateKind to);
 
 } // namespace JqAlgorithm

@@ -20,7 +20,8 @@ inline constexpr std::int32_t Geocentric = 1;
 } // namespace SevenParameterSpace
 
 /// The system that lies on the plane of a four-parameter set's meridian, so that latitudes belong
-/// to it. Two plane systems don't tell, nor do older files.
+/// to it. Two plane systems don't tell, nor do older files. Of seven parameters it's the system in
+/// which the control points were latitudes.
 namespace MeridianSide {
 inline constexpr std::int32_t Unknown = 0;
 inline constexpr std::int32_t Source = 1;

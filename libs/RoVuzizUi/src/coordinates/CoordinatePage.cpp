@@ -10,7 +10,6 @@
 namespace RoVuzizUi {
 
 using namespace JqDomain;
-using JqAlgorithm::Way;
 
 struct CoordinatePage::Impl {
     ParameterPanel* panel = new ParameterPanel;
@@ -194,16 +193,17 @@ void CoordinatePage::convert(bool inverse)
 {
     if (!mayConvertByFit())
         return;
-    const bool leadsBack = inverse || m->panel->way() == Way::Back;
+    const bool leadsBack = m->panel->leadsBack(inverse);
     if (m->pageTabs->currentWidget() == m->singlePoint)
         m->singlePoint->convertSinglePoint(leadsBack, m->conversion->angleStyle());
     else if (m->mode && !inverse)
         m->mode->convertTable();
     else
         m->conversion->convertBatch(leadsBack);
-    if (!inverse && m->panel->way() == Way::Open)
+    if (const auto asked = m->panel->way(); asked && asked->isBack != leadsBack)
         m->logText->appendWarning(
-            "投影坐标是按源坐标系换算的；如果它们是目标坐标系的成果，请点击“坐标反算”");
+            leadsBack ? "经纬度是按目标坐标系换算的；如果它们属于源坐标系，请点击“坐标计算”"
+                      : "投影坐标是按源坐标系换算的；如果它们是目标坐标系的成果，请点击“坐标反算”");
     updateActionStates();
 }
 

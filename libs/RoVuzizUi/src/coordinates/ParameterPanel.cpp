@@ -342,9 +342,15 @@ QStringList ParameterPanel::resultCaptions(bool inverse) const
     return captions;
 }
 
-Way ParameterPanel::way() const
+std::optional<Way> ParameterPanel::way() const
 {
-    return m->answer ? WayOfKinds(m->answer.set, kind(Source), kind(Target)) : Way::Forward;
+    return m->answer ? WayOfKinds(m->answer.set, kind(Source), kind(Target)) : std::nullopt;
+}
+
+bool ParameterPanel::leadsBack(bool isInverseButton) const
+{
+    const auto asked = way();
+    return asked && asked->isCertain ? asked->isBack : isInverseButton;
 }
 
 QString ParameterPanel::kindNames() const

@@ -90,8 +90,10 @@ public:
     /// have the name by which all programs know them as such. What the inverse gives can look like
     /// the forward result, so it is named.
     QStringList resultCaptions(bool inverse) const;
-    /// The way through the set that the kinds ask for.
-    JqAlgorithm::Way way() const;
+    /// The way through the set that the kinds ask for, if they do.
+    std::optional<JqAlgorithm::Way> way() const;
+    /// Whether a conversion leads back through the set: as the kinds say, else as its button does.
+    bool leadsBack(bool isInverseButton) const;
     /// "大地坐标 → 投影坐标"
     QString kindNames() const;
     /// How that side's cells are read: with seven parameters angles are read strictly.
