@@ -155,6 +155,14 @@ void ViewWindow::usePerspective()
     fitPerspective();
 }
 
+bool ViewWindow::event(QEvent* event)
+{
+    // An exposure can wait behind the close, which takes the native window. Qt would still draw.
+    if (event->type() == QEvent::Paint && !handle())
+        return true;
+    return QOpenGLWindow::event(event);
+}
+
 void ViewWindow::initializeGL()
 {
     if (m_shutDown || isInitialized() || !isValid())

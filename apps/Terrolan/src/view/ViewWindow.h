@@ -85,6 +85,7 @@ protected:
     /// Once, when the viewer and the GL objects of its scene have gone.
     virtual void afterShutDown() {}
 
+    bool event(QEvent* event) override;
     void initializeGL() final;
     void resizeGL(int width, int height) final;
     void paintGL() final;

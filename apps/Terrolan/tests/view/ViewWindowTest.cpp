@@ -6,6 +6,7 @@
 #include "view/LabelFont.h"
 #include "view/UnlitShading.h"
 
+#include <QPaintEvent>
 #include <QThread>
 #include <QWidget>
 #include <gtest/gtest.h>
@@ -130,6 +131,22 @@ TEST(ViewWindow, FollowsItsContainerAndRestsWhenNothingChanges)
     expectRedQuarter(image, {400, 300});
 
     EXPECT_TRUE(ComesToRest(*window));
+}
+
+TEST(ViewWindow, AnExposureMayComeBehindTheClose)
+{
+    ViewWindow window;
+    window.resize(200, 160);
+    showFromAbove(window, redQuarter());
+    window.show();
+    ASSERT_TRUE(waitUntilExposed(window));
+    window.close();
+    QPaintEvent exposure(QRect(0, 0, 200, 160));
+    QCoreApplication::sendEvent(&window, &exposure);
+
+    window.show();
+    ASSERT_TRUE(waitUntilExposed(window));
+    expectRedQuarter(window.captureImage(), {200, 160});
 }
 
 TEST(ViewWindow, PagedTilesJoinWithoutInput)
