@@ -203,6 +203,12 @@ private:
         }
         const bool isEarly = typeUnusualPlane(true);
         importWithKind("导入控制点对", plane);
+        if (!isEarly && oneIn(5)) {
+            const Client& other = Clients[pick(std::size(Clients))];
+            note(QString("误读 %1.T47").arg(other.name));
+            runWithFile("导入参数", folder.path(QString(other.name) + ".T47"));
+            served = -1;
+        }
         chooseModel(seven ? "七参" : "四参");
         if (!seven)
             selectEntry(*window, "高程拟合:", "平面拟合");
@@ -332,7 +338,8 @@ private:
         importWithKind("导入计算点", 2 + plane);
         page().tabs().setCurrentWidget(&page().conversionPage());
         takeLog();
-        run("坐标计算");
+        const bool isTold = !plane && panel().method() == T47CalculationMethod::FourParameter;
+        run(isTold && oneIn(3) ? "坐标反算" : "坐标计算"); // by the kinds it's the same
         return takeLog();
     }
 

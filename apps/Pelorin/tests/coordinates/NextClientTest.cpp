@@ -268,8 +268,14 @@ TEST_F(NextClient, SevenParametersDontKeepTheLastMeridian)
     EXPECT_EQ(points().horizontalHeaderItem(6)->text(), "高程 H（大地高）");
 }
 
-TEST_F(NextClient, TheLastKindIsNamedForLatitudes)
+TEST_F(NextClient, TheLastKindIsNamedForOtherNumbers)
 {
+    fit({});
+    EXPECT_THAT(convert("P,3521000,519800,40\nQ,3521100,519800,40"),
+                AllOf(HasSubstr("计算点像是平面坐标，而源坐标类型是大地坐标，请核对"),
+                      Not(HasSubstr("转换失败"))));
+    EXPECT_THAT(convert("P,3521000,519800,40\nQ,31.8,117.2,40"),
+                AllOf(HasSubstr("第 1 行转换失败"), Not(HasSubstr("像是"))));
     fit({.isPlane = true});
     import("导入计算点", "P,31.8,117.2,40");
     run("坐标计算");
@@ -586,6 +592,50 @@ TEST_F(NextClient, TwoWindowsDontMixWhoseSetTheProjectHas)
     restart();
     EXPECT_THAT(convert(second), Not(HasSubstr("沿用")));
     EXPECT_THAT(convert(first), HasSubstr("沿用上次的转换参数"));
+}
+
+TEST_F(NextClient, AKnownEastingBringsItsMeridianAlsoBesideASetThatIsReadLater)
+{
+    const Site first{.turn = 0.01, .latitude = 30.2}, next{.meridian = 114, .turn = 1e-4};
+    chooseKinds("大地坐标", "投影坐标");
+    fit(first);
+    runWithFile("参数另存为", folder.path("甲.T47"));
+    for (const double longitude : {117., 99.}) {
+        if (longitude == 99) { // too far from their points to be projected
+            meridian().setText("099:00:00.00000E");
+            fit({.meridian = 99, .latitude = 25});
+            runWithFile("参数另存为", folder.path("甲.T47"));
+        }
+        import("导入控制点对", pairs(next));
+        runWithFile("导入参数", folder.path("甲.T47"));
+        takeLog();
+        run("参数计算");
+        EXPECT_THAT(takeLog(), AllOf(HasSubstr("中央子午线 114:00:00.00000E"),
+                                     Not(testing::AnyOf(HasSubstr("沿用"), HasSubstr("核对")))));
+    }
+    runWithFile("导入参数", folder.path("甲.T47"));
+    meridian().setText("114:01:00.00000E");
+    run("参数计算");
+    run("参数计算");
+    EXPECT_EQ(meridian().text(), "114:01:00.00000E") << "typed since";
+}
+
+TEST_F(NextClient, AHeightFitIsNotDoubtedForThePointsThatItWasChosenFor)
+{
+    const Site sloping{.turn = 0.02, .slope = 0.1},
+        next{.turn = 0.02, .latitude = 32, .slope = 0.15};
+    constexpr char doubt[] = "高程拟合“固定差”是随上次的参数来的";
+    selectEntry(*window, "高程拟合:", "固定差");
+    fit(sloping);
+    run("应用于本项目");
+    runWithFile("参数另存为", folder.path("甲.T47"));
+    restart();
+    EXPECT_THAT(fit(sloping), Not(HasSubstr(doubt))) << "the next day";
+    EXPECT_THAT(fit(next), HasSubstr(doubt));
+    selectEntry(*window, "高程拟合:", "平面拟合");
+    runWithFile("导入参数", folder.path("甲.T47"));
+    EXPECT_THAT(fit(sloping), Not(HasSubstr(doubt))) << "from their file";
+    EXPECT_THAT(fit(next), HasSubstr(doubt));
 }
 
 TEST_F(NextClient, AKeptMeridianThatCannotBeTheirsGivesWay)

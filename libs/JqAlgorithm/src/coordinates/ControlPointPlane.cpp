@@ -35,6 +35,17 @@ bool LeadsToTarget(const T47ParameterSet& set, CoordinateKind sourceKind, Coordi
     });
 }
 
+double LargestHeightError(const T47ParameterSet& set, CoordinateKind sourceKind,
+                          CoordinateKind targetKind, const std::vector<T47ControlPoint>& points)
+{
+    double largest = 0;
+    for (const T47ControlPoint& point : points) {
+        const auto moved = Moved(set, sourceKind, targetKind, point);
+        largest = std::max(largest, moved ? std::abs(moved->z - point.h) : HUGE_VAL);
+    }
+    return largest;
+}
+
 std::optional<double> HeightOfTargetPlane(const std::string& centralMeridianText,
                                           CoordinateKind sourceKind,
                                           const std::vector<T47ControlPoint>& points)

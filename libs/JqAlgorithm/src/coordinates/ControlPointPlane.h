@@ -11,6 +11,11 @@ bool LeadsToTarget(const JqDomain::T47ParameterSet& set, JqDomain::CoordinateKin
                    JqDomain::CoordinateKind targetKind,
                    const std::vector<JqDomain::T47ControlPoint>& points);
 
+/// The set's largest error in height at the points; infinite where it doesn't convert them.
+double LargestHeightError(const JqDomain::T47ParameterSet& set, JqDomain::CoordinateKind sourceKind,
+                          JqDomain::CoordinateKind targetKind,
+                          const std::vector<JqDomain::T47ControlPoint>& points);
+
 /// The projection height on which the targets are the sources' Gauss coordinates, with or without
 /// a zone number. None for a site's own frame.
 std::optional<double> HeightOfTargetPlane(const std::string& centralMeridianText,

@@ -181,6 +181,7 @@ bool ControlPointPage::importControlPointPairs()
     JqShared::FollowInput(path, "T47ParameterSave");
     showPairs(pairs.rows);
     m_hasNewPoints = true;
+    m_hasMeridianOfFile = false;
     m_file = path;
     panel.jobs().showData(jobData(), ParameterJobs::Fit);
     suggestMeridian();
@@ -278,6 +279,8 @@ void ControlPointPage::calculateT47Parameters()
     if (!shortage.empty())
         return refuse("控制点不足", ToQString(shortage));
 
+    panel.jobs().showData(jobData(), ParameterJobs::Fit);
+    restoreMeridian();
     const auto result = JqWorkflow::T47ParameterWorkflow::Calculate(makeRequest(collected));
     m_table->clearTexts(Residuals, 3);
     if (!result.success || !result.parameters.IsUsable())
@@ -286,10 +289,12 @@ void ControlPointPage::calculateT47Parameters()
             QString("T47 参数计算失败：%1").arg(ToQString(ExplainT47Failure(result.message))));
     const bool stretches = panel.method() == T47CalculationMethod::FourParameter &&
                            StretchesLengths(result.parameters.forward);
-    panel.jobs().showData(jobData(), ParameterJobs::Fit);
     const bool isPlain = panel.method() == T47CalculationMethod::Standard2000;
     if (!isPlain && !stretches)
         noteFit(collected.points);
+    const double errorOfLastSet =
+        LargestHeightError(panel.lastAdopted().set, panel.kind(ParameterPanel::Source),
+                           panel.kind(ParameterPanel::Target), collected.points);
     panel.adoptFit(result.parameters, isPlain ? "标准2000" : m_file, jobData(), targetData());
     for (std::size_t i = 0; i < result.residuals.size(); ++i) {
         const auto& residual = result.residuals[i];
@@ -299,15 +304,28 @@ void ControlPointPage::calculateT47Parameters()
     }
     m_context.log.appendLog("T47 参数计算已执行：" + ToQString(result.message) +
                             panel.jobs().madeWith());
-    checkHeightFit(result.residuals);
+    checkHeightFit(result.residuals, errorOfLastSet);
     if (stretches)
         m_context.log.appendError(
             QString("比例因子 K=%1 与 1 相差过大，请核对控制点的点名、坐标列和角度写法")
                 .arg(FixedText(result.parameters.forward.Km, 6)));
 }
 
-/// One that only came with another set may not suit these points, and their heights tell.
-void ControlPointPage::checkHeightFit(const std::vector<T47Residual>& residuals)
+/// As far as the points tell it, and nobody typed another since the file was read.
+void ControlPointPage::restoreMeridian()
+{
+    auto& panel = m_context.panel;
+    if (std::exchange(m_hasMeridianOfFile, false) &&
+        panel.method() != T47CalculationMethod::Standard2000 &&
+        panel.kind(ParameterPanel::Source) == CoordinateKind::Geodetic &&
+        panel.centralMeridianText() == panel.lastAdopted().plane.centralMeridianText)
+        SuggestMeridian(panel, m_table->texts(0, Name, Residuals - Name));
+}
+
+/// One that only came with another set may not suit these points, and their heights tell. Where
+/// that set was as good as the new one, it was theirs.
+void ControlPointPage::checkHeightFit(const std::vector<T47Residual>& residuals,
+                                      double errorOfLastSet)
 {
     constexpr double LargestExpected = 0.05; // metres
     auto& [panel, log] = m_context;
@@ -315,7 +333,7 @@ void ControlPointPage::checkHeightFit(const std::vector<T47Residual>& residuals)
     for (const T47Residual& residual : residuals)
         largest = std::max(largest, std::abs(residual.dh));
     if (panel.method() == T47CalculationMethod::FourParameter && !panel.hasUserChosenHeightFit() &&
-        largest > LargestExpected)
+        largest > LargestExpected && errorOfLastSet > largest + LargestExpected)
         log.appendWarning(QString("高程残差最大 %1 m，而高程拟合“%2”是随上次的参数来的，请核对")
                               .arg(FixedText(largest, 2), panel.heightFitName()));
 }

@@ -31,6 +31,8 @@ public:
     bool isFitOutdated() const;
     /// The user wants the set for the present points, too.
     void keepFit();
+    /// Another set brought its meridian, as if these points told none.
+    void noteMeridianOfFile() { m_hasMeridianOfFile = true; }
 
 private:
     struct Collected {
@@ -48,7 +50,8 @@ private:
     JqDomain::T47CalculationRequest makeRequest(const Collected& collected) const;
     std::optional<double> settlePlane(const std::vector<JqDomain::T47ControlPoint>& points);
     void noteFit(const std::vector<JqDomain::T47ControlPoint>& points);
-    void checkHeightFit(const std::vector<JqDomain::T47Residual>& residuals);
+    void restoreMeridian();
+    void checkHeightFit(const std::vector<JqDomain::T47Residual>& residuals, double errorOfLastSet);
     void refuse(const QString& title, const QString& message);
 
     CoordinateContext m_context;
@@ -56,6 +59,7 @@ private:
     bool m_checkBoxesShown = true;
     QString m_file;                   ///< the points'
     bool m_hasNewPoints = false;      ///< they may still bring their meridian
+    bool m_hasMeridianOfFile = true;  ///< the panel, rather than what the points told
     JqDomain::TextRows m_pointsOfSet; ///< the enabled ones that it is used for
 };
 

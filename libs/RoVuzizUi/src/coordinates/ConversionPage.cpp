@@ -178,6 +178,9 @@ void ConversionPage::convertBatch(bool inverse)
     if (!outcome)
         return;
     const auto& [converted, faults] = *outcome;
+    if (const QString doubt = panel.doubtAboutKind(jobData(), false);
+        converted == 0 && !doubt.isEmpty())
+        return log.appendError(doubt);
     for (std::size_t i = 0; i < std::min(faults.size(), MostFaultsLogged); ++i)
         log.appendError(QString("第 %1 行转换失败：%2")
                             .arg(faults[i].row + 1)
@@ -199,10 +202,8 @@ void ConversionPage::noteResult(const TextRows& results)
     const JobData present = jobData();
     panel.jobs().noteResult(present, ParameterJobs::Conversion,
                             panel.jobs().dataOf(m_file, results, 1, ParameterPanel::Target));
-    // The kind may be the last job's.
-    if (panel.kind(ParameterPanel::Source) == CoordinateKind::Plane && present.isKnown() &&
-        !present.places[0].metres)
-        log.appendWarning("计算点像是经纬度，而源坐标类型是投影坐标，请核对");
+    if (const QString doubt = panel.doubtAboutKind(present, true); !doubt.isEmpty())
+        log.appendWarning(doubt);
 }
 
 JobData ConversionPage::jobData() const

@@ -116,7 +116,8 @@ void CoordinatePage::calculateT47Parameters()
 
 void CoordinatePage::importT47Parameters()
 {
-    m->files.importT47Parameters();
+    if (m->files.importT47Parameters())
+        m->controlPoints->noteMeridianOfFile();
 }
 
 void CoordinatePage::applyParametersToProject()

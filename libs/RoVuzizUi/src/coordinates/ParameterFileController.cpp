@@ -64,21 +64,24 @@ void ParameterFileController::loadDefaultParameters()
     log.appendLog(QString("已读取当前工程默认 T47 参数文件：%1").arg(path));
 }
 
-void ParameterFileController::importT47Parameters()
+bool ParameterFileController::importT47Parameters()
 {
     auto& [panel, log] = m_context;
     const QString path =
         ChooseOpenFile(&panel, {"选择 T47 参数文件", T47Filter, "T47ParameterFile"});
     if (path.isEmpty())
-        return;
-    if (const QFileInfo file(path); file.suffix().toUpper() != "T47" || !file.isFile())
-        return log.appendError("未执行 T47 参数导入：参数文件无效：" + path);
+        return false;
+    if (const QFileInfo file(path); file.suffix().toUpper() != "T47" || !file.isFile()) {
+        log.appendError("未执行 T47 参数导入：参数文件无效：" + path);
+        return false;
+    }
     const auto loaded = JqWorkflow::T47ParameterWorkflow::LoadParameterFile(ToUtf8StdString(path));
     log.appendLog(QString("T47 参数导入已执行：%1").arg(path));
     if (!loaded.success) {
         panel.resetParameters(); // half a set must not convert anything
         panel.setParameterFile(path);
-        return log.appendError(ToQString(loaded.message));
+        log.appendError(ToQString(loaded.message));
+        return false;
     }
     panel.setParameterFile(path);
     panel.adoptParameters(loaded.parameters);
@@ -86,6 +89,7 @@ void ParameterFileController::importT47Parameters()
     noteStored();
     if (loaded.parameters.model == ConversionModel::SevenParameter)
         log.appendLog(ToQString(loaded.message));
+    return true;
 }
 
 void ParameterFileController::applyParametersToProject()

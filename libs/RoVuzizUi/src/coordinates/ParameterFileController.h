@@ -16,7 +16,8 @@ public:
     explicit ParameterFileController(const CoordinateContext& context) : m_context(context) {}
 
     void loadDefaultParameters();
-    void importT47Parameters();
+    /// False when no set was read.
+    bool importT47Parameters();
     void applyParametersToProject();
     void saveParametersAs();
 

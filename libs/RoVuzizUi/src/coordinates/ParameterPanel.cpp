@@ -359,6 +359,18 @@ QString ParameterPanel::kindNames() const
            m->kindRadios[Target].checkedButton()->text();
 }
 
+QString ParameterPanel::doubtAboutKind(const JobData& points, bool areConverted) const
+{
+    if (!points.isKnown())
+        return {};
+    const bool areMetres = bool(points.places[0].metres);
+    if (areMetres && !areConverted && kind(Source) == CoordinateKind::Geodetic)
+        return "计算点像是平面坐标，而源坐标类型是大地坐标，请核对";
+    if (!areMetres && kind(Source) == CoordinateKind::Plane)
+        return "计算点像是经纬度，而源坐标类型是投影坐标，请核对";
+    return {};
+}
+
 PointNotation ParameterPanel::notation(Side side) const
 {
     return {kind(side), method() == T47CalculationMethod::SevenParameter};

@@ -96,6 +96,9 @@ public:
     bool leadsBack(bool isInverseButton) const;
     /// "大地坐标 → 投影坐标"
     QString kindNames() const;
+    /// What the numbers of points say against the source kind, which may be the last job's; empty
+    /// when nothing. Where some could be converted, one with other numbers is a slip.
+    QString doubtAboutKind(const JobData& points, bool areConverted) const;
     /// How that side's cells are read: with seven parameters angles are read strictly.
     JqDomain::PointNotation notation(Side side) const;
     /// How three columns of a file are read: with seven parameters the kind is what they show.

@@ -87,6 +87,8 @@ void SinglePointPage::convertSinglePoint(bool inverse, AngleStyle style)
     if (!input)
         return log.appendError(ToQString(UnreadableValueMessage(source.kind, input.unreadable)));
 
+    auto& jobs = panel.jobs();
+    const JobData present = jobs.dataOf({}, {typed}, 0);
     const auto refuse = [&](const std::string& reason) {
         log.appendError((inverse ? "单点坐标反算失败：" : "单点坐标计算失败：") +
                         ToQString(reason));
@@ -97,19 +99,21 @@ void SinglePointPage::convertSinglePoint(bool inverse, AngleStyle style)
     const auto targetKind = panel.kind(ParameterPanel::Target);
     const auto result = JqWorkflow::T47ParameterWorkflow::Transform(
         {set, source.kind, targetKind, input.point, inverse});
+    const QString doubt = panel.doubtAboutKind(present, result.success);
     if (!result.success)
-        return refuse(ExplainT47Failure(result.message));
+        return refuse(doubt.isEmpty() ? ExplainT47Failure(result.message) : ToUtf8StdString(doubt));
     const auto texts = FormatPoint({result.x, result.y, result.z}, targetKind, style);
     for (int i = 0; i < 3; ++i)
         m_outputs[i].edit->setText(ToQString(texts[i]));
     m_showsInverse = inverse;
     refreshHeaders();
-    auto& jobs = panel.jobs();
     jobs.noteResult(
-        jobs.dataOf({}, {typed}, 0), ParameterJobs::Conversion,
+        present, ParameterJobs::Conversion,
         jobs.dataOf({}, {TextRow(texts.begin(), texts.end())}, 0, ParameterPanel::Target));
     log.appendLog((inverse ? "单点坐标反算已执行：" : "单点坐标计算已执行：") + panel.kindNames() +
-                  panel.jobs().madeWith());
+                  jobs.madeWith());
+    if (!doubt.isEmpty())
+        log.appendWarning(doubt);
 }
 
 } // namespace RoVuzizUi
