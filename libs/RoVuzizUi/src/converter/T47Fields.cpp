@@ -306,6 +306,15 @@ void T47Fields::updateRows()
     emit changed();
 }
 
+QString T47Fields::madeWith() const
+{
+    const QString values = m_kept.madeWith();
+    if (!m_followsFile || source().centralMeridian == 0)
+        return values;
+    return values.chopped(1) + "，" + m_keptMeridian->description() +
+           "）"; // its own, and never marked
+}
+
 void T47Fields::setEnabled(bool enabled)
 {
     for (QWidget* field :

@@ -46,8 +46,9 @@ public:
 
     /// The window lists other data.
     void showData();
-    /// "（T47参数文件 甲/site.t47）", with what else made the result, for its line in the log.
-    QString madeWith() const { return m_kept.madeWith(); }
+    /// "（T47参数文件 甲/site.t47，原始坐标中央子午线 117:00:00.00000E）", with what else made the
+    /// result, for its line in the log.
+    QString madeWith() const;
     /// Once more below a long log, when the conversion is done.
     void nameTakenOver() { m_kept.nameTakenOver(); }
 

@@ -117,6 +117,8 @@ TEST_F(T47FieldsTest, TheSourceMeridianFollowsTheFileUntilItIsTyped)
     for (const char* meridian : {"114:30:00.00000E", "117:00:00.00000E"}) {
         chooseSet(meridian);
         EXPECT_EQ(source().text(), meridian);
+        EXPECT_TRUE(fields->madeWith().endsWith(
+            QString("site.t47，原始坐标中央子午线 %1）").arg(meridian)));
     }
     source().setText("120:00:00.00000E");
     chooseSet("114:00:00.00000E");
