@@ -1,5 +1,6 @@
 #include "settings/GnssCommonPointPage.h"
 
+#include "AngleUnits.h"
 #include "coordinates/HeightCoefficientCount.h"
 #include "coordinates/LegacyT47ParameterAlgorithm.h"
 #include "coordinates/MeridianOfEasting.h"
@@ -233,7 +234,7 @@ void GnssCommonPointPage::fit(const Gnss::Project& project)
 }
 
 /// Residuals wouldn't show it: two points fit at any rotation, and between the planes of two
-/// meridians only centimetres are left.
+/// meridians only centimetres are left. The network would be turned by the angle between these.
 void GnssCommonPointPage::warnOfOtherPlane(double centralMeridian)
 {
     TextRows rows;
@@ -254,7 +255,11 @@ void GnssCommonPointPage::warnOfOtherPlane(double centralMeridian)
             .point;
     const auto meridian =
         JqAlgorithm::MeridianOfKnownEasting(place.x, place.y, target.y, centralMeridian);
-    if (meridian && *meridian != centralMeridian)
+    if (!meridian)
+        return;
+    const double turn = (*meridian - centralMeridian) * JqAlgorithm::RadiansPerDegree *
+                        std::sin(place.x * JqAlgorithm::RadiansPerDegree);
+    if (std::abs(m_planeFit.parameters.forward.Ra - turn) < std::abs(turn) / 2)
         emit failed(QString("目标坐标在中央子午线 %1° 的平面上，“投影”页设置的是 %2°。"
                             "请核对后重新计算。")
                         .arg(*meridian)
@@ -330,19 +335,22 @@ bool GnssCommonPointPage::settleHeights()
     }
     m_table->takeInHeights();
     emit fitRequested();
-    if (!m_heightFit.success)
-        emit failed("高程未能拟合：" + ToQString(m_heightFit.message) + "。");
-    return m_heightFit.success;
+    return true;
 }
 
 void GnssCommonPointPage::requestApply()
 {
     if (!settleHeights())
         return;
+    const bool lacksHeights =
+        m_useHeight->isChecked() && m_table->hasHeights() && !m_heightFit.success;
+    const QString reason = "高程未能拟合：" + ToQString(m_heightFit.message) + "。";
     if (hasFit())
         emit applyRequested();
-    else
+    else if (!lacksHeights)
         emit failed("勾选的分量没有有效参数，请先计算");
+    if (lacksHeights)
+        emit failed(reason);
 }
 
 void GnssCommonPointPage::takeFit(PlaneFitParameters& parameters) const

@@ -54,7 +54,7 @@ private:
     void warnOfOtherPlane(double centralMeridian);
     void showPlaneFit();
     void showHeightFit();
-    /// False when the heights were to take part, and can't.
+    /// False when the user would rather go back.
     bool settleHeights();
     void exportResiduals();
 

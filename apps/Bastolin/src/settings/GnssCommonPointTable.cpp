@@ -1,6 +1,7 @@
 #include "settings/GnssCommonPointTable.h"
 
 #include "files/CsvFields.h"
+#include "gnss/conversion/CommonPointFit.h"
 #include "tables/GnssTableDelegate.h"
 #include "tables/GnssTexts.h"
 #include "text/FiniteNumber.h"
@@ -11,6 +12,7 @@
 namespace DuVazuVa {
 
 using JqAlgorithm::CoordinatePairKind;
+using JqAlgorithm::Gnss::HasWaitingHeight;
 
 namespace {
 
@@ -115,26 +117,23 @@ bool GnssCommonPointTable::isChecked(int row, Column column) const
     return cell(row, column)->checkState() == Qt::Checked;
 }
 
-bool GnssCommonPointTable::hasHeightOfPlanePoint(int row) const
+bool GnssCommonPointTable::hasHeights() const
 {
-    return isChecked(row, InPlaneFit) && !cellText(row, TargetHeight).isEmpty();
+    return std::ranges::any_of(m_points, [](const auto& point) {
+        return JqAlgorithm::Gnss::TakesPart(point, JqDomain::Gnss::CommonPointFitKind::Height);
+    });
 }
 
 bool GnssCommonPointTable::leavesHeightsOut() const
 {
-    bool hasHeight = false;
-    for (int row = 0; row < rowCount(); ++row) {
-        if (isChecked(row, InHeightFit))
-            return false; // the others were unticked by hand
-        hasHeight |= hasHeightOfPlanePoint(row);
-    }
-    return hasHeight;
+    return !hasHeights() && // else the others were unticked by hand
+           std::ranges::any_of(m_points, HasWaitingHeight);
 }
 
 void GnssCommonPointTable::takeInHeights()
 {
     for (int row = 0; row < rowCount(); ++row)
-        if (hasHeightOfPlanePoint(row))
+        if (HasWaitingHeight(m_points[row]))
             cell(row, InHeightFit)->setCheckState(Qt::Checked);
 }
 

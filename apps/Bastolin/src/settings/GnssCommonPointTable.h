@@ -37,7 +37,9 @@ public:
     void removeSelectedPoints();
 
     bool isChecked(int row, Column column) const;
-    /// Points of the plane fit have known heights, and none of them is in the height fit.
+    /// Some take part in the height fit.
+    bool hasHeights() const;
+    /// None does, and some could.
     bool leavesHeightsOut() const;
     void takeInHeights();
     void showResidual(int row, Column column, const QString& text, const QString& toolTip = {});
@@ -57,7 +59,6 @@ protected:
 
 private:
     void goOn();
-    bool hasHeightOfPlanePoint(int row) const;
     void fillRow(int row);
     void readRow(int row);
     void toggleColumn(int column);

@@ -1,4 +1,5 @@
 #include "SettingsFixture.h"
+#include "coordinates/GaussKrugerProjector.h"
 #include "coordinates/TargetPlaneTransform.h"
 #include "settings/GnssCommonPointTable.h"
 
@@ -418,6 +419,29 @@ TEST_F(CoordinateSettings, TargetsOnThePlaneOfTheNextZoneAreNoticed)
     }
 }
 
+TEST_F(CoordinateSettings, EastingsOfASitesOwnFrameAreNotTakenForTheNextZones)
+{
+    const auto plane = MakeGaussProjectionSettings(120, 0);
+    openWith(plane);
+    QByteArray lines;
+    for (const auto& [latitude, longitude] : {std::pair(31.93, 118.56), std::pair(31.91, 118.60)}) {
+        const auto at = JqAlgorithm::GaussKrugerForward({latitude, longitude, 20}, plane);
+        lines += QString("P%1,%1,%2,20,%3,%4,15\n")
+                     .arg(latitude)
+                     .arg(longitude)
+                     .arg(at.x, 0, 'f', 3)
+                     .arg(at.y + 283'500, 0, 'f', 3)
+                     .toUtf8();
+    }
+    edit([&](QDialog& dialog) {
+        answers.choose(folder.write("points.csv", lines));
+        press(dialog, "导入…");
+        press(dialog, "计算参数");
+        EXPECT_EQ(columnTexts(points(dialog), Table::PlaneResidual), QStringList(2, "0.0000"));
+        EXPECT_EQ(error(dialog), "");
+    });
+}
+
 TEST_F(CoordinateSettings, AnyChangeDropsTheFit)
 {
     openWith(MakeGaussProjectionSettings(114, 0));
@@ -591,6 +615,29 @@ TEST_F(CoordinateSettings, HeightsThatWereLeftOutBesideTwoOthersStayOut)
         press(dialog, "应用参数");
     });
     EXPECT_NEAR(system().forward.a, 4.4, 0.001);
+}
+
+// Three heights of a list are just enough for a plane.
+TEST_F(CoordinateSettings, AWrongXAndYDoesNotTakeTheHeightOfItsPointAlong)
+{
+    auto network = networkWithKnownHeights();
+    network.project.controls.resize(3);
+    auto& dropped = network.project.controls[1];
+    dropped.targetHorizontal = false;
+    for (const bool isLeftOut : {false, true}) {
+        if (isLeftOut)
+            dropped.use = JqDomain::Gnss::ControlPointUse::Excluded;
+        open(network.project);
+        edit([&](QDialog& dialog) {
+            press(dialog, "采用本项目控制点");
+            press(dialog, "计算参数");
+            answers.answer(QMessageBox::Yes);
+            press(dialog, "应用参数");
+            EXPECT_TRUE(fitStatus(dialog).startsWith("有效参数已填入")) << "those of the plane";
+            EXPECT_EQ(fitStatus(dialog).contains("高程残差最大"), !isLeftOut);
+            EXPECT_EQ(error(dialog).starts_with("高程未能拟合："), isLeftOut) << error(dialog);
+        });
+    }
 }
 
 TEST_F(CoordinateSettings, AnExportSaysThatAControlWasCorrectedSinceTheFit)

@@ -141,8 +141,8 @@ struct ApproximateStation {
 };
 
 /// A common point as typed: name; three source coordinates; north, east and height in the target
-/// system; "1" or "0" for the plane fit; the same for the height fit. The last is "1" for one of
-/// the project's control points, whose coordinates the row follows.
+/// system; "1" or "0" for the plane fit; the same for the height fit. The last is empty unless the
+/// row follows one of the project's control points.
 using CommonPointRow = std::array<std::string, 10>;
 
 struct ProjectionPlaneSegment {

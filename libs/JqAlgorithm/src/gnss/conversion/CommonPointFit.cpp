@@ -6,6 +6,7 @@
 #include "coordinates/TargetPlaneTransform.h"
 #include "gnss/AdjustmentProgress.h"
 #include "gnss/LocalFrame.h"
+#include "gnss/ObservedNetwork.h"
 #include "text/NumberText.h"
 #include "text/TextColumns.h"
 
@@ -33,7 +34,7 @@ enum Column {
     Height,
     InPlaneFit,
     InHeightFit,
-    OwnSwitches, // of the control point, when the row was made
+    OwnSwitches, // the same two of the control point, and "-" if it takes part in nothing at all
 };
 
 void RequireFitSettings(const Project& project, int heightType)
@@ -94,6 +95,9 @@ void RequireSolvable(const std::vector<T47ControlPoint>& points, int heightType)
     }
     Require(DeterminesModel(points, terms),
             "共同点重合、共线或分布不足，无法唯一求出所选模型" + advice);
+    const T47ControlPoint &first = points.front(), &last = points.back();
+    Require(points.size() > 2 || first.x != last.x || first.y != last.y,
+            first.name + "、" + last.name + " 的 X、Y 相同");
 }
 
 void RequireUsableFit(GaussProjectionSettings settings, const PlaneFitParameters& fit)
@@ -228,6 +232,16 @@ bool TakesPart(const CommonPointRow& row, CommonPointFitKind kind)
     return row[kind == CommonPointFitKind::Height ? InHeightFit : InPlaneFit] == "1";
 }
 
+bool TakesPart(const ControlPoint& control)
+{
+    return IsConstraint(control) || control.targetHorizontal || control.targetVertical;
+}
+
+bool HasWaitingHeight(const CommonPointRow& row)
+{
+    return !row[Height].empty() && (row[InPlaneFit] == "1" || row[OwnSwitches] == "00");
+}
+
 int HeightTermCount(int heightType)
 {
     return heightType == HeightFittingType::Constant    ? 1
@@ -281,7 +295,7 @@ CommonPointTable CommonPointsFromControlPoints(const Project& project)
                  hasHeight ? FormatFullNumber(height) : "", control.FitsPlane() ? "1" : "0",
                  control.targetVertical && hasHeight ? "1" : "0"});
             CommonPointRow& row = table.rows.back();
-            row[OwnSwitches] = row[InPlaneFit] + row[InHeightFit];
+            row[OwnSwitches] = row[InPlaneFit] + row[InHeightFit] + (TakesPart(control) ? "" : "-");
         }
     }
     table.ok = !table.rows.empty();
@@ -311,10 +325,11 @@ std::vector<CommonPointRow> PresentCommonPoints(const Project& project)
         const CommonPointRow& before = entry == byName.end() ? now : *entry->second;
         if (isTyped(before))
             continue;
-        if (before[OwnSwitches] == now[OwnSwitches]) {
+        const std::string &own = now[OwnSwitches], &ownBefore = before[OwnSwitches];
+        if (own[0] == ownBefore[0])
             now[InPlaneFit] = before[InPlaneFit];
+        if (own.substr(1) == ownBefore.substr(1))
             now[InHeightFit] = now[Height].empty() ? "0" : before[InHeightFit];
-        }
         rows.push_back(std::move(now));
     }
     std::ranges::copy_if(stored, std::back_inserter(rows), isTyped);

@@ -19,6 +19,13 @@ JqDomain::T47CalculationResult ConvertParametersFromTable(const JqDomain::Gnss::
 /// Whether the row is switched on for this kind of fit.
 bool TakesPart(const JqDomain::Gnss::CommonPointRow& row, JqDomain::Gnss::CommonPointFitKind kind);
 
+/// Whether any of its boxes is ticked.
+bool TakesPart(const JqDomain::Gnss::ControlPoint& control);
+
+/// Heights of an imported list wait until they are taken in together. Unticking X and Y leaves out
+/// that of their point only if nothing else of it takes part.
+bool HasWaitingHeight(const JqDomain::Gnss::CommonPointRow& row);
+
 /// How many values a `HeightFittingType` is fitted with.
 int HeightTermCount(int heightType);
 

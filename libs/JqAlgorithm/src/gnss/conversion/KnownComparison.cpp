@@ -3,6 +3,7 @@
 #include "AngleUnits.h"
 #include "gnss/LocalFrame.h"
 #include "gnss/ObservedNetwork.h"
+#include "gnss/conversion/CommonPointFit.h"
 
 #include <algorithm>
 
@@ -37,8 +38,8 @@ KnownTargets KnownHeights(const Project& project)
     KnownTargets heights = FindFittedPoints(project, CommonPointFitKind::Height);
     const bool allWait = std::ranges::none_of(project.controls, &ControlPoint::FitsHeight);
     for (const ControlPoint& control : project.controls) {
-        const bool isTicked = allWait ? control.targetHorizontal : control.targetVertical;
-        if (isTicked && control.HasKnownHeight() && HasTargetConversion(project.projection))
+        const bool counts = allWait ? TakesPart(control) : control.targetVertical;
+        if (counts && control.HasKnownHeight() && HasTargetConversion(project.projection))
             heights[control.id] = control.target;
     }
     return heights;

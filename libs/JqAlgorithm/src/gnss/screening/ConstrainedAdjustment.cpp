@@ -170,6 +170,17 @@ void RequireControlsAtStations(const NetworkInput& input, const AdjustmentResult
     }
 }
 
+/// One of the two has the values of the other.
+std::string DescribeSameTarget(const NetworkInput& input, const ControlPoint& control)
+{
+    for (const ControlPoint& other : input.controls) {
+        if (&other != &control && other.FitsPlane() &&
+            std::equal(&control.target[0], &control.target[2], &other.target[0]))
+            return "；" + control.id + "、" + other.id + " 的 X、Y 相同";
+    }
+    return {};
+}
+
 /// A target that is further off lies on another plane: the network would be carried there, and bent
 /// to fit. A central meridian that is one minute off moves it by 1.6 km.
 void RequireTargetsOnPlane(const NetworkInput& input, const AdjustmentResult& freeResult)
@@ -186,8 +197,9 @@ void RequireTargetsOnPlane(const NetworkInput& input, const AdjustmentResult& fr
         if (const double offset = std::hypot(dx, dy); !(offset <= LargestOffset))
             ThrowRuntimeError(
                 "二维目标坐标与工程投影平面不符：" + control.id + " 偏离其近似位置 " +
-                JqShared::FormatFixedNumber(offset / 1000, 1) +
-                " km；请核对目标坐标、近似经纬度、中央子午线、加常数和四参数。"
+                JqShared::FormatFixedNumber(offset / 1000, 1) + " km" +
+                DescribeSameTarget(input, control) +
+                "；请核对目标坐标、近似经纬度、中央子午线、加常数和四参数。"
                 "目标坐标在地方坐标系里时，请先在“坐标系统”的“参数计算”页求出并应用参数");
     }
 }
