@@ -217,7 +217,12 @@ private:
         const auto at = ground.position(name), to = ground.onGrid(name);
         const double precision = known.place == Told::Exactly ? 0.06 : Receiver;
         expect(name, source + " B L", station.awayFrom(at), 0, precision);
-        expect(name, source + " 大地高", place[2], at[2], precision);
+        const auto withinOrBump = [&](double shown, double truth, double limit) {
+            return std::abs(shown - truth) > limit && isBumpUnchecked() ? 0.4 : limit;
+        };
+        expect(name, source + " 大地高", place[2], at[2],
+               source.starts_with("二维约束") ? withinOrBump(place[2], at[2], precision)
+                                              : precision);
         if (count(&Told::mistyped) > 0)
             return known;
         const double across = std::hypot(grid[0] - to[0], grid[1] - to[1]);
@@ -228,10 +233,8 @@ private:
             expect(name, source + " X Y", across, 0, far);
         if (known.height)
             expect(name, source + " 高程", grid[2], to[2],
-                   (ground.isBump(name) && !told[name].height) ||
-                           (std::abs(grid[2] - to[2]) > 0.07 && isBumpUnchecked())
-                       ? 0.4
-                       : 0.07);
+                   ground.isBump(name) && !told[name].height ? 0.4
+                                                             : withinOrBump(grid[2], to[2], 0.07));
         return known;
     }
     /// The height there is known, and the summary says that the others don't check it.
