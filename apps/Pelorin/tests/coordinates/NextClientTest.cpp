@@ -76,25 +76,31 @@ protected:
     }
 };
 
-TEST_F(NextClient, AProjectionHeightThatIsNotTheirsIsNamed)
+TEST_F(NextClient, AProjectionHeightThatIsNotTheirsGivesWayOrIsNamed)
 {
     const Site plateau{.height = 500}, plain{};
     const Site ownFrame{.turn = 0.01}, ownPlateau{.height = 500, .turn = 0.01};
     const struct {
         const char* what;
         Site site;
+        double height; ///< that the fit is made with
         const char* line;
     } cases[] = {
-        {"the plane of 0 m", plain, "投影面高是 500 m，而控制点的目标坐标约在 0 m 的投影面上"},
+        {"the plane of 0 m", plain, 0, nullptr},
         {"a small site",
          {.size = 0.001},
+         500,
          "投影面高是 500 m，而控制点的目标坐标约在 0 m 的投影面上"},
-        {"a frame of its own", ownFrame, "沿用上次的投影面高 500 m（input.csv）"},
-        {"a small one", {.turn = 0.01, .size = 0.001}, "沿用上次的投影面高 500 m"},
-        {"the same height in a frame of its own", ownPlateau, "沿用上次的投影面高 500 m"},
-        {"the same height", plateau, nullptr},
+        {"a frame of its own", ownFrame, 0, nullptr},
+        {"a small one",
+         {.turn = 0.01, .size = 0.001},
+         500,
+         "沿用上次的投影面高 500 m（input.csv）"},
+        {"another height", {.height = 250, .turn = 0.01}, 500, "沿用上次的投影面高 500 m"},
+        {"the same height in a frame of its own", ownPlateau, 500, nullptr},
+        {"the same height", plateau, 500, nullptr},
     };
-    for (const auto& [what, site, line] : cases) {
+    for (const auto& [what, site, height, line] : cases) {
         SCOPED_TRACE(what);
         typeHeight("500");
         EXPECT_THAT(fit({.height = 500, .latitude = 30.2}), Not(HasSubstr("请核对")));
@@ -106,6 +112,7 @@ TEST_F(NextClient, AProjectionHeightThatIsNotTheirsIsNamed)
         EXPECT_EQ(said.find("请核对") != said.npos || said.find("沿用") != said.npos,
                   line != nullptr)
             << said;
+        EXPECT_EQ(panel().projectionHeight(), height);
     }
 
     typeHeight("0");
@@ -117,7 +124,7 @@ TEST_F(NextClient, AFitMadeWithTheLastHeightDoesNotMakeItTheirs)
 {
     typeHeight("500");
     fit({.height = 500, .latitude = 30.2});
-    EXPECT_THAT(fit({}), HasSubstr("请核对"));
+    EXPECT_THAT(fit({.size = 0.001}), HasSubstr("请核对"));
     import("导入计算点", "P,31.81,117.21,40");
     run("坐标计算");
     chooseModel("标准2000");
@@ -424,7 +431,7 @@ TEST_F(NextClient, AFitStatesWhatItTakesFromTheFields)
     restart();
     runWithFile("导入参数", folder.path("甲/甲.T47"));
     EXPECT_THAT(convert("P,31.81,117.21,40"), Not(HasSubstr("沿用")));
-    EXPECT_THAT(fit({.turn = 0.02, .latitude = 33}),
+    EXPECT_THAT(fit({.turn = 0.02, .latitude = 33, .size = 0.001}),
                 AllOf(HasSubstr("沿用上次的投影面高 500 m（"), HasSubstr("，高程拟合 固定差）"),
                       Not(HasSubstr("请核对"))));
     const Site sloping{.turn = 0.02, .latitude = 33, .slope = 0.1};

@@ -47,19 +47,17 @@ private:
                  .arg(plane.height));
         chooseKinds("大地坐标", "投影坐标");
     }
-    /// The ordinary plane is only typed where neither the points tell it nor the field.
+    /// The ordinary plane is only typed where the points don't tell it.
     void typePlane(bool isToldByPoints)
     {
         const auto replace = [](QLineEdit* edit, const QString& text) {
             edit->selectAll();
             QTest::keyClicks(edit, text);
         };
-        auto* height = editor<QLineEdit>(panel(), "投影面高:");
-        if (isToldByPoints && std::fmod(plane.meridian, 3) == 0 && plane.height == 0 &&
-            height->text().toDouble() == 0)
+        if (isToldByPoints && std::fmod(plane.meridian, 3) == 0 && plane.height == 0)
             return;
         replace(&meridian(), ToQString(JqShared::FormatDmsAngle(plane.meridian, 'E')));
-        replace(height, QString::number(plane.height));
+        replace(editor<QLineEdit>(panel(), "投影面高:"), QString::number(plane.height));
     }
 
     /// So many kilometres along a line to the north-east, and to its side.

@@ -22,4 +22,10 @@ std::optional<double> HeightOfTargetPlane(const std::string& centralMeridianText
                                           JqDomain::CoordinateKind sourceKind,
                                           const std::vector<JqDomain::T47ControlPoint>& points);
 
+/// Whether the lengths between the targets are those of this projection height or of 0 m, in
+/// whatever frame. None for neither, and for a site that is too small to tell.
+std::optional<double> HeightOfTargetLengths(const std::string& centralMeridianText, double height,
+                                            JqDomain::CoordinateKind sourceKind,
+                                            const std::vector<JqDomain::T47ControlPoint>& points);
+
 } // namespace JqAlgorithm

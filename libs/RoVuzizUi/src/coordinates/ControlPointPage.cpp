@@ -185,7 +185,9 @@ bool ControlPointPage::importControlPointPairs()
     m_file = path;
     panel.jobs().showData(jobData(), ParameterJobs::Fit);
     suggestMeridian();
-    settlePlane(collectControlPoints().points);
+    const auto points = collectControlPoints().points;
+    settleHeight(points);
+    settlePlane(points);
     log.appendLog(QString("控制点对已导入：%1").arg(path));
     m_context.report(file.notes);
     if (pairs.skipped > 0)
@@ -281,6 +283,7 @@ void ControlPointPage::calculateT47Parameters()
 
     panel.jobs().showData(jobData(), ParameterJobs::Fit);
     restoreMeridian();
+    settleHeight(collected.points);
     const auto result = JqWorkflow::T47ParameterWorkflow::Calculate(makeRequest(collected));
     m_table->clearTexts(Residuals, 3);
     if (!result.success || !result.parameters.IsUsable())
@@ -320,6 +323,20 @@ void ControlPointPage::restoreMeridian()
         panel.kind(ParameterPanel::Source) == CoordinateKind::Geodetic &&
         panel.centralMeridianText() == panel.lastAdopted().plane.centralMeridianText)
         SuggestMeridian(panel, m_table->texts(0, Name, Residuals - Name));
+}
+
+/// The lengths between known points tell whether a height that another job left is theirs, too.
+void ControlPointPage::settleHeight(const std::vector<T47ControlPoint>& points)
+{
+    auto& panel = m_context.panel;
+    const auto source = panel.kind(ParameterPanel::Source);
+    if (source == CoordinateKind::Plane ||
+        panel.kind(ParameterPanel::Target) != CoordinateKind::Plane ||
+        !panel.jobs().isHeightTakenOver())
+        return;
+    if (const auto height = HeightOfTargetLengths(panel.centralMeridianText(),
+                                                  panel.projectionHeight(), source, points))
+        panel.setProjectionHeight(*height);
 }
 
 /// One that only came with another set may not suit these points, and their heights tell. Where

@@ -51,6 +51,7 @@ private:
     std::optional<double> settlePlane(const std::vector<JqDomain::T47ControlPoint>& points);
     void noteFit(const std::vector<JqDomain::T47ControlPoint>& points);
     void restoreMeridian();
+    void settleHeight(const std::vector<JqDomain::T47ControlPoint>& points);
     void checkHeightFit(const std::vector<JqDomain::T47Residual>& residuals, double errorOfLastSet);
     void refuse(const QString& title, const QString& message);
 
