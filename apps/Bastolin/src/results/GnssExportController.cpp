@@ -94,11 +94,12 @@ bool GnssExportController::mayLeaveOutPoints(const QString& title, CoordinateExp
 
 bool GnssExportController::mayDifferFromKnown(const QString& title)
 {
-    const auto& rows = m_state.controller().StationCoordinateRows();
-    auto doubts = JqAlgorithm::Gnss::FindCoordinateWarnings(m_state.project(), rows);
-    doubts.push_back(JqAlgorithm::Gnss::FindQuietDoubt(m_state.project(), rows));
-    doubts.push_back(
-        JqAlgorithm::Gnss::FindObservationDoubt(m_state.controller().ObservationQuality()->checks));
+    using namespace JqAlgorithm::Gnss;
+    const auto& controller = m_state.controller();
+    const auto& project = m_state.project();
+    auto doubts = FindKnownDoubts(project, controller.Result(JqDomain::Gnss::AdjustmentMode::Free));
+    doubts.push_back(FindQuietDoubt(project, controller.StationCoordinateRows()));
+    doubts.push_back(FindObservationDoubt(controller.ObservationQuality()->checks));
     std::erase(doubts, "");
     return doubts.empty() ||
            AskToProceed(&m_context.window, title, ToQStringList(doubts).join("。\n\n") + "。",

@@ -56,11 +56,15 @@ TEST(FitChecks, WhoIsAccusedFollowsFromWhatTheOthersCheck)
         {HeightFittingType::Constant,
          {"P1", "P9"},
          {10, 0, 0},
-         "P1 和 P9 相距",
+         "：P1、P9 的 X、Y 相差达 ",
          "P1、P9 的已知 X、Y 恰好"},
         {HeightFittingType::Constant, {"P1", "P9"}, {0, 0, 0.3}, "", "P1、P9 的已知高程恰好够用"},
         {HeightFittingType::Plane, {"P1", "P3", "P9"}, {0, 0, 0.3}, "", "P9 的已知高程恰好够用"},
-        {HeightFittingType::Plane, {"P1", "P3", "P9"}, {0, 0, 9.9}, "P1 和 P9 相距", "恰好够用"},
+        {HeightFittingType::Plane,
+         {"P1", "P3", "P9"},
+         {0, 0, 9.9},
+         "：P1、P9 的高程相差达 ",
+         "恰好够用"},
         {HeightFittingType::Plane,
          {"P1", "P3", "P7", "P9"},
          {0, 0, 0.6},
@@ -104,7 +108,7 @@ TEST(FitChecks, KnownPlacesThatAgreeOnAnImpossibleScaleAreDoubted)
     for (ControlPoint& control : network.project.controls)
         control.target = {1.02 * control.target[0], 1.02 * control.target[1], control.target[2]};
     network.Fit();
-    EXPECT_THAT(network.Warnings(), ElementsAre(HasSubstr("尺度与 1 相差过大")));
+    EXPECT_THAT(network.Warnings(), ElementsAre(HasSubstr("：P1、P3 的 X、Y 相差达 ")));
 }
 
 TEST(FitChecks, ParametersThatTooFewPointsAreLeftForAreNamedAsOld)

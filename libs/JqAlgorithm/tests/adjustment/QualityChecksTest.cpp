@@ -221,15 +221,13 @@ TEST(ResultWarnings, WhatDiffersFromKnownCoordinatesIsNamedHeldOrNot)
         EXPECT_THAT(warnings(mode), testing::IsEmpty());
     ControlPoint& wrong = project.controls[2];
     wrong.target[1] += 0.3;
-    for (const Mode mode : {Mode::Free, Mode::Rigid})
+    for (const Mode mode : {Mode::Free, Mode::Rigid, Mode::TwoDimensional})
         EXPECT_THAT(warnings(mode), ElementsAre(HasSubstr("P7 的 X、Y 相差达 0.")));
-    EXPECT_THAT(warnings(Mode::TwoDimensional), // which holds X and Y
-                ElementsAre(HasSubstr("P7 的经纬度相差达 0.")));
     wrong.targetHorizontal = false;
     for (const Mode mode : {Mode::Free, Mode::Rigid, Mode::TwoDimensional})
         EXPECT_THAT(warnings(mode), testing::IsEmpty()) << "it was unticked on purpose";
     wrong.coordinate = wrong.coordinate + Triple{0, 0, 3};
-    for (const Mode mode : {Mode::Free, Mode::Rigid}) // though it is held
+    for (const Mode mode : {Mode::Free, Mode::Rigid, Mode::TwoDimensional})
         EXPECT_THAT(warnings(mode), ElementsAre(HasSubstr("P7 的经纬度相差达 2.")));
     wrong.use = ControlPointUse::Excluded;
 
@@ -238,8 +236,7 @@ TEST(ResultWarnings, WhatDiffersFromKnownCoordinatesIsNamedHeldOrNot)
         EXPECT_THAT(warnings(mode), testing::IsEmpty()) << "nobody has fitted parameters yet";
     const auto free = RunConstrainedAdjustment(project, Mode::Free);
     EXPECT_THAT(FindQuietDoubt(project, CoordinateRows(project, &free)), HasSubstr("相差达 5"));
-    EXPECT_THAT(warnings(Mode::TwoDimensional),
-                ElementsAre(HasSubstr("的经纬度相差达 5"), HasSubstr("经纬度会因此偏差")));
+    EXPECT_THAT(warnings(Mode::TwoDimensional), ElementsAre(HasSubstr("经纬度会因此偏差")));
 }
 
 TEST(RawChecks, LoopLimitsFollowTheStandard)

@@ -19,28 +19,31 @@ using namespace JqDomain::Gnss;
 
 namespace {
 
-/// The rows that take part in a fit, without their sources, which move with the network.
-std::set<CommonPointRow> KnownSides(const std::vector<CommonPointRow>& rows)
+KnownTargets TargetsOf(const std::vector<CommonPointRow>& rows, CommonPointFitKind kind)
 {
-    std::set<CommonPointRow> known;
-    for (CommonPointRow row : rows) {
-        row[1] = row[2] = row[3] = row.back() = "";
-        if (TakesPart(row, CommonPointFitKind::Plane) || TakesPart(row, CommonPointFitKind::Height))
-            known.insert(std::move(row));
+    KnownTargets targets;
+    for (const CommonPointRow& row : rows) {
+        const auto north = ReadNumberCell(row[4]), east = ReadNumberCell(row[5]);
+        const double height =
+            kind == CommonPointFitKind::Height ? ReadNumberCell(row[6]).value_or(0) : 0;
+        if (TakesPart(row, kind) && north && east)
+            targets[row[0]] = {*north, *east, height};
     }
-    return known;
+    return targets;
 }
 
 /// What has changed since the fit: known points, or at least the network.
 std::string DescribeChange(const std::vector<CommonPointRow>& before,
                            const std::vector<CommonPointRow>& now)
 {
-    std::vector<CommonPointRow> changed;
-    std::ranges::set_symmetric_difference(KnownSides(before), KnownSides(now),
-                                          std::back_inserter(changed));
     std::set<std::string> names;
-    for (const CommonPointRow& row : changed)
-        names.insert(row[0]);
+    for (const auto kind : {CommonPointFitKind::Plane, CommonPointFitKind::Height}) {
+        std::vector<KnownTargets::value_type> changed;
+        std::ranges::set_symmetric_difference(TargetsOf(before, kind), TargetsOf(now, kind),
+                                              std::back_inserter(changed));
+        for (const auto& [name, target] : changed)
+            names.insert(name);
+    }
     return names.empty()
                ? "控制点或网有改动"
                : "已知点 " + JqShared::ListNames({names.begin(), names.end()}, "点") + " 有改动";
@@ -102,15 +105,7 @@ std::string FindOutdatedFit(const Project& project)
 
 KnownTargets FindFittedPoints(const Project& project, CommonPointFitKind kind)
 {
-    KnownTargets points;
-    if (!UsesFit(project, kind))
-        return points;
-    for (const CommonPointRow& row : PresentCommonPoints(project)) {
-        const auto north = ReadNumberCell(row[4]), east = ReadNumberCell(row[5]);
-        if (TakesPart(row, kind) && north && east)
-            points[row[0]] = {*north, *east, ReadNumberCell(row[6]).value_or(0)};
-    }
-    return points;
+    return UsesFit(project, kind) ? TargetsOf(PresentCommonPoints(project), kind) : KnownTargets();
 }
 
 FitHolds FindFitHolds(const Project& project, CommonPointFitKind kind,
@@ -124,33 +119,32 @@ FitHolds FindFitHolds(const Project& project, CommonPointFitKind kind,
         if (row.adjusted && row.plane) // known ones may be wrong
             places[row.name] = {(*row.plane)[0], (*row.plane)[1]};
     }
-    Eigen::RowVector2d middle(0, 0);
+    std::complex<double> middle;
     for (const auto& [name, known] : fitted)
-        middle += Eigen::RowVector2d(places[name].data()) / double(fitted.size());
+        middle += std::complex(places[name][0], places[name][1]) / double(fitted.size());
 
     const bool isPlane = kind == CommonPointFitKind::Plane;
-    const int terms = isPlane ? 3 : HeightTermCount(project.projection.forward.Type);
+    const int terms = isPlane ? 2 : HeightTermCount(project.projection.forward.Type);
     const auto termsAt = [&](const Triple& place) {
-        const Eigen::RowVector2d km = (Eigen::RowVector2d(place.data()) - middle) / 1000;
-        return Eigen::RowVector<double, 6>(1, km[0], km[1], km[0] * km[0], km[1] * km[1],
-                                           km[0] * km[1])
-            .head(terms)
-            .eval();
+        const auto km = (std::complex(place[0], place[1]) - middle) / 1000.;
+        const double north = km.real(), east = km.imag();
+        Eigen::RowVector<std::complex<double>, 6> values(1, north, east, north * north, east * east,
+                                                         north * east);
+        if (isPlane)
+            values[1] = km; // turn and scale in one
+        return values.head(terms).eval();
     };
-    Eigen::MatrixXd normal = Eigen::MatrixXd::Zero(terms, terms);
-    for (const auto& [name, known] : fitted)
-        normal += termsAt(places[name]).transpose() * termsAt(places[name]);
-    if (isPlane) // turn and scale are those of both axes
-        normal.bottomRightCorner<2, 2>() =
-            normal.bottomRightCorner<2, 2>().trace() * Eigen::Matrix2d::Identity();
-    const Eigen::MatrixXd cofactors = normal.completeOrthogonalDecomposition().pseudoInverse();
+    Eigen::MatrixXcd design(fitted.size(), terms);
+    for (Eigen::Index row = 0; const auto& [name, known] : fitted)
+        design.row(row++) = termsAt(places[name]);
+    const Eigen::MatrixXcd solution = design.completeOrthogonalDecomposition().pseudoInverse();
 
     // Two heights differ by the geoid's slope, too, which only a third one tells.
     const bool isUnchecked = !isPlane && fitted.size() < 3;
     FitHolds holds;
     for (const auto& [name, place] : places) {
         const bool tookPart = fitted.contains(name);
-        const double leverage = (termsAt(place) * cofactors * termsAt(place).transpose()).value();
+        const double leverage = (termsAt(place) * solution).squaredNorm();
         holds[name] = {tookPart && isUnchecked ? 1 : leverage, tookPart};
     }
     return holds;

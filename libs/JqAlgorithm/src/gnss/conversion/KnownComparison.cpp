@@ -1,6 +1,7 @@
 #include "gnss/conversion/KnownComparison.h"
 
-#include "AngleUnits.h"
+#include "coordinates/GaussKrugerProjector.h"
+#include "coordinates/ProjectionDeformation.h"
 #include "gnss/LocalFrame.h"
 #include "gnss/ObservedNetwork.h"
 #include "gnss/conversion/CommonPointFit.h"
@@ -13,36 +14,37 @@ using namespace JqDomain::Gnss;
 
 namespace {
 
-/// From one latitude and longitude to another, in metres, if they are near one another.
-std::complex<double> LevelOffset(const Triple& from, const std::array<double, 2>& to)
+/// Of what tells the parameters, and of ticked control points. While no height is ticked, they only
+/// wait for that, and all count.
+KnownTargets TargetsToMeet(const Project& project, CommonPointFitKind kind)
 {
-    constexpr double MetresPerDegree = 111000;
-    const double parallel = std::cos(RadiansPerDegree * from[0]);
-    return {MetresPerDegree * (to[0] - from[0]), MetresPerDegree * parallel * (to[1] - from[1])};
-}
-
-/// Of ticked control points, and of what else tells the parameters.
-KnownTargets KnownPlaces(const Project& project)
-{
-    KnownTargets places = FindFittedPoints(project, CommonPointFitKind::Plane);
-    for (const ControlPoint& control : project.controls) {
-        if (control.FitsPlane())
-            places[control.id] = control.target;
-    }
-    return places;
-}
-
-/// The same. While no height is ticked, they only wait for that, and all count.
-KnownTargets KnownHeights(const Project& project)
-{
-    KnownTargets heights = FindFittedPoints(project, CommonPointFitKind::Height);
+    KnownTargets targets = FindFittedPoints(project, kind);
+    const bool hasHeights = HasTargetConversion(project.projection);
     const bool allWait = std::ranges::none_of(project.controls, &ControlPoint::FitsHeight);
     for (const ControlPoint& control : project.controls) {
-        const bool counts = allWait ? TakesPart(control) : control.targetVertical;
-        if (counts && control.HasKnownHeight() && HasTargetConversion(project.projection))
-            heights[control.id] = control.target;
+        const bool fitsHeight =
+            allWait ? control.HasKnownHeight() && TakesPart(control) : control.FitsHeight();
+        if (kind == CommonPointFitKind::Plane ? control.FitsPlane() : hasHeights && fitsHeight)
+            targets[control.id] = control.target;
     }
-    return heights;
+    return targets;
+}
+
+std::complex<double> PlaceOf(const CoordinateRow& row)
+{
+    const auto [north, east] = row.plane.value_or(std::array<double, 2>{NAN, NAN});
+    return {north, east};
+}
+
+/// By how much what is known from point to point departs from what was observed. On a plane that
+/// isn't the project's, any turn is possible.
+double Departure(const KnownValue& from, const KnownValue& to)
+{
+    constexpr double OwnPlane = 3000; // metres between two of its heights
+    const auto known = to.known - from.known, observed = to.observed - from.observed;
+    return std::abs(from.known - from.observed) < OwnPlane
+               ? std::abs(known - observed)
+               : std::abs(std::abs(known) - std::abs(observed));
 }
 
 /// A free network lies on its known positions: a shift was fitted to them.
@@ -65,19 +67,19 @@ void FindSuspects(KnownComparison& known)
     bool isContradicted = false;
     for (const KnownValue& value : known.values) {
         if (value.hold.tookPart) {
-            middle += (value.difference - middle) / ++fitted;
-            isContradicted |= std::abs(value.difference) > value.limit;
+            middle += (value.Difference() - middle) / ++fitted;
+            isContradicted |= std::abs(value.Difference()) > value.limit;
         }
     }
     const auto errorOf = [&](const KnownValue& value, double noise) {
-        return (std::abs(value.difference - middle) + noise) / std::sqrt(value.hold.Redundancy());
+        return (std::abs(value.Difference() - middle) + noise) / std::sqrt(value.hold.Redundancy());
     };
     for (const KnownValue& value : known.values) {
         if (value.hold.tookPart && std::isfinite(value.limit))
             worst = std::max(worst, errorOf(value, 0));
     }
     for (const KnownValue& value : known.values) {
-        const double difference = std::abs(value.difference);
+        const double difference = std::abs(value.Difference());
         const bool mayBeCause = value.hold.Redundancy() > NoEffect &&
                                 errorOf(value, known.knownSigma) >= Distinct * worst;
         if (value.hold.tookPart ? isContradicted && mayBeCause : difference > value.limit) {
@@ -85,6 +87,44 @@ void FindSuspects(KnownComparison& known)
             known.largest = std::max(known.largest, difference);
         }
     }
+}
+
+/// Known values that hardly check one another still have to make sense: from point to point, they
+/// can't depart from what was observed by more than `rate` a metre.
+void FindNonsense(KnownComparison& known, double rate)
+{
+    constexpr double HardlyChecked = 0.5, Noise = 0.1; // metres
+    constexpr double LargestRate = 0.01;               // though all agree
+    for (const KnownValue& left : known.values) {
+        const bool isChecked = left.limit <= HardlyChecked * left.hold.Redundancy();
+        for (const KnownValue& right : known.values) {
+            const double departure = Departure(left, right);
+            const double distance = std::abs(PlaceOf(*right.row) - PlaceOf(*left.row));
+            if (known.suspects.empty() && left.hold.tookPart && right.hold.tookPart &&
+                departure > (isChecked ? LargestRate : rate) * distance + Noise) {
+                known.suspects = {left.row->name, right.row->name};
+                known.largest = departure;
+            }
+        }
+    }
+}
+
+/// By how much lengths may differ from those on the project's plane: others are on the ellipsoid,
+/// on the ground or between.
+double ExplainedStretch(const JqDomain::GaussProjectionSettings& plane,
+                        const KnownComparison& place)
+{
+    constexpr double Unexplained = 2e-4;
+    double largest = 0;
+    for (const KnownValue& value : place.values) {
+        for (const double height : {0., value.row->height.value_or(0)}) {
+            const auto deformation =
+                ComputeProjectionDeformation(value.observed.imag() - CentralEasting(plane), height,
+                                             plane.projectionHeight, DeformationEarthRadius);
+            largest = std::max(largest, 1e-5 * std::abs(deformation.total)); // from cm/km
+        }
+    }
+    return Unexplained + largest;
 }
 
 /// What `holds` doesn't know took no part in the fit.
@@ -110,42 +150,52 @@ std::array<KnownComparison, 4> CompareWithKnown(const Project& project,
                                                 std::span<const CoordinateRow> rows)
 {
     constexpr double KnownPlaceSigma = 0.032, KnownHeightSigma = 0.04; // metres
+    constexpr double SteepestGeoid = 3e-4;
     std::array<KnownComparison, 4> all{{{" X、Y ", KnownPlaceSigma},
                                         {"高程", KnownHeightSigma},
                                         {"经纬度", KnownPlaceSigma},
                                         {"大地高", KnownHeightSigma}}};
     auto& [place, height, position, ellipsoidal] = all;
-    const KnownTargets places = KnownPlaces(project), heights = KnownHeights(project);
+    const KnownTargets places = TargetsToMeet(project, CommonPointFitKind::Plane);
+    const KnownTargets heights = TargetsToMeet(project, CommonPointFitKind::Height);
+    const auto& fit = project.projection.forward;
     const NameIndex controls(project.controls, &ControlPoint::id);
-    bool isConverted = false; // latitudes, longitudes and heights come from X, Y and H
     for (const CoordinateRow& row : rows) {
         if (!row.adjusted)
             continue;
-        isConverted |= row.source.starts_with("二维约束");
-        if (const auto known = places.find(row.name); known != places.end() && row.plane) {
-            const auto [north, east] = *row.plane;
-            place.values.push_back(
-                {&row, {north - known->second[0], east - known->second[1]}, row.sigmaHorizontal});
+        if (const auto target = places.find(row.name); target != places.end() && row.plane) {
+            const auto before =
+                (PlaceOf(row) - std::complex(fit.CX, fit.CY)) * std::polar(1 / fit.Km, -fit.Ra);
+            place.values.push_back({&row,
+                                    {target->second[0], target->second[1]},
+                                    PlaceOf(row),
+                                    row.sigmaHorizontal,
+                                    before});
         }
-        if (const auto known = heights.find(row.name); known != heights.end() && row.targetHeight)
-            height.values.push_back(
-                {&row, *row.targetHeight - known->second[2], row.sigmaVertical});
+        if (const auto target = heights.find(row.name); target != heights.end() && row.targetHeight)
+            height.values.push_back({&row, target->second[2], *row.targetHeight, row.sigmaVertical,
+                                     row.height.value_or(NAN)});
         const ControlPoint* control = controls.Find(row.name);
-        if (!control || !control->HasKnownPosition() || control->use == ControlPointUse::Excluded)
+        if (!row.xyz || !control || !control->HasKnownPosition() ||
+            control->use == ControlPointUse::Excluded)
             continue;
-        const Triple known = ToGeodetic(control->coordinate, project.sourceEllipsoid);
+        const auto [east, north, up] =
+            LocalDifference(*row.xyz, control->coordinate, project.sourceEllipsoid);
         if (row.position && control->horizontal)
-            position.values.push_back(
-                {&row, LevelOffset(known, *row.position), row.sigmaHorizontal});
+            position.values.push_back({&row, 0, {north, east}, row.sigmaHorizontal});
         if (row.height && control->vertical)
-            ellipsoidal.values.push_back({&row, *row.height - known[2], row.sigmaVertical});
+            ellipsoidal.values.push_back({&row, 0, up, row.sigmaVertical});
     }
-    const FitHolds inPlane = FindFitHolds(project, CommonPointFitKind::Plane, rows);
-    const FitHolds inHeight = FindFitHolds(project, CommonPointFitKind::Height, rows);
-    Judge(place, inPlane);
-    Judge(height, inHeight);
-    Judge(position, isConverted ? inPlane : ShiftedTo(position.values));
-    Judge(ellipsoidal, isConverted ? inHeight : ShiftedTo(ellipsoidal.values));
+    Judge(place, FindFitHolds(project, CommonPointFitKind::Plane, rows));
+    Judge(height, FindFitHolds(project, CommonPointFitKind::Height, rows));
+    Judge(position, ShiftedTo(position.values));
+    Judge(ellipsoidal, ShiftedTo(ellipsoidal.values));
+    place.isElsewhere =
+        !HasFourParameters(project.projection) && 2 * place.suspects.size() > place.values.size();
+    if (place.isElsewhere)
+        place.suspects.clear();
+    FindNonsense(place, ExplainedStretch(project.projection, place));
+    FindNonsense(height, SteepestGeoid);
     return all;
 }
 

@@ -6,12 +6,16 @@
 
 namespace JqAlgorithm::Gnss {
 
+/// North and east in metres, or a height alone.
 struct KnownValue {
     const JqDomain::Gnss::CoordinateRow* row;
-    std::complex<double> difference; // adjusted minus known: north and east, or the height alone
+    std::complex<double> known, adjusted;
     double sigma;                    // of the adjusted one
+    std::complex<double> observed{}; // the same before the fit, of X and Y or of the height
     FitHold hold{};
     double limit = 0; // how far the two may lie apart; infinite where nothing checks the known one
+
+    std::complex<double> Difference() const { return adjusted - known; }
 };
 
 /// Known values of one kind beside the adjusted ones.
@@ -21,6 +25,9 @@ struct KnownComparison {
     std::vector<KnownValue> values{};
     std::vector<std::string> suspects{}; // the points that may have caused the differences
     double largest = 0;                  // difference of these
+    /// Most differ, and there are no parameters yet: they lie on another plane, or the free network
+    /// beside them.
+    bool isElsewhere = false;
 };
 
 /// X and Y, height, latitude and longitude, ellipsoidal height. They point to the rows.

@@ -1,14 +1,11 @@
 #include "gnss/conversion/ResultWarnings.h"
 
-#include "coordinates/LegacyT47ParameterAlgorithm.h"
-#include "coordinates/ProjectionDeformation.h"
 #include "gnss/conversion/KnownComparison.h"
 #include "gnss/quality/CoordinateListings.h"
 #include "text/NameList.h"
 #include "text/NumberText.h"
 
 #include <algorithm>
-#include <functional>
 #include <ranges>
 #include <set>
 
@@ -18,30 +15,19 @@ using namespace JqDomain::Gnss;
 
 namespace {
 
-using Comparisons = std::array<KnownComparison, 4>;
-
-/// Before there are parameters, known places lie on another plane, or a free network beside them:
-/// then most of them differ.
-bool LacksParameters(const Project& project, const KnownComparison& place)
-{
-    return !HasFourParameters(project.projection) &&
-           2 * place.suspects.size() > place.values.size();
-}
-
 bool HasLevelFit(const Project& project)
 {
     return project.projection.forward.Type == JqDomain::HeightFittingType::Constant;
 }
 
-std::string DescribeMisfits(const Project& project, const Comparisons& comparisons)
+std::string DescribeMisfits(const Project& project, std::span<const KnownComparison> comparisons)
 {
     std::string text;
     bool isAmbiguous = false;
     for (const KnownComparison& known : comparisons) {
-        if (known.suspects.empty() ||
-            (&known == &comparisons[0] && LacksParameters(project, known)))
+        if (known.suspects.empty())
             continue;
-        text += (text.empty() ? "成果与已知坐标不符：" : "；") +
+        text += (text.empty() ? "已知坐标与观测不符：" : "；") +
                 JqShared::ListNames(known.suspects, "点") + " 的" + known.what + "相差达 " +
                 JqShared::FormatFixedNumber(known.largest, 3) + " m";
         isAmbiguous |= known.suspects.size() > 1;
@@ -53,83 +39,10 @@ std::string DescribeMisfits(const Project& project, const Comparisons& compariso
     return text + "。请核对这些已知坐标，有误的更正" + (isTicked ? "、清空或取消勾选" : "或清空") +
            (isAmbiguous ? "。一点有误，别的点也会跟着不符：请按原始资料找出它，不要只凭差值取舍"
                         : "") +
-           (HasLevelFit(project) && !comparisons[1].suspects.empty()
+           (HasLevelFit(project) && !comparisons[1].suspects.empty() &&
+                    comparisons[1].values.size() > 2
                 ? "。高程都无误时，请重新计算并应用参数，包括高程；仍然不符时，在“高程拟合”页改选平面"
                 : "");
-}
-
-std::complex<double> PlaceOf(const KnownValue& value)
-{
-    return {(*value.row->plane)[0], (*value.row->plane)[1]};
-}
-
-/// Known values that hardly check one another still have to make sense: from point to point, they
-/// can't depart from what was observed by more than `rate` a metre.
-std::string
-FindNonsense(const KnownComparison& known, double rate,
-             const std::function<double(const KnownValue&, const KnownValue&)>& departure)
-{
-    constexpr double HardlyChecked = 0.5, Noise = 0.1; // metres
-    for (const KnownValue& left : known.values) {
-        const bool isChecked =
-            !left.hold.tookPart || left.limit <= HardlyChecked * left.hold.Redundancy();
-        if (isChecked || !known.suspects.empty())
-            continue;
-        for (const KnownValue& right : known.values) {
-            const double distance = std::abs(PlaceOf(left) - PlaceOf(right));
-            const double size = right.hold.tookPart ? departure(left, right) : 0;
-            if (size > rate * distance + Noise)
-                return "已知坐标与常理不符：" + left.row->name + " 和 " + right.row->name +
-                       " 相距 " + JqShared::FormatFixedNumber(distance / 1000, 1) + " km，它们的" +
-                       known.what + "之差与观测相差 " + JqShared::FormatFixedNumber(size, 2) +
-                       " m。请核对坐标和点名，有误的更正、清空或取消勾选";
-        }
-    }
-    return {};
-}
-
-std::string FindSteepHeights(const KnownComparison& height)
-{
-    constexpr double SteepestGeoid = 3e-4;
-    const auto anomalyOf = [](const KnownValue& value) {
-        return *value.row->height - *value.row->targetHeight + value.difference.real();
-    };
-    return FindNonsense(height, SteepestGeoid, [&](const auto& left, const auto& right) {
-        return std::abs(anomalyOf(left) - anomalyOf(right));
-    });
-}
-
-/// Lengths that no plane explains, be it on the ellipsoid, on the ground or between, or a turn on
-/// the project's own.
-std::string FindStrangePlaces(const JqDomain::GaussProjectionSettings& plane,
-                              const KnownComparison& place)
-{
-    constexpr double Unexplained = 2e-4, OwnPlane = 3000; // metres between two of its heights
-    if (place.values.empty())
-        return {};
-    const auto turn = std::polar(1 / plane.forward.Km, -plane.forward.Ra);
-    const auto before = [&](std::complex<double> at) {
-        return (at - std::complex(plane.forward.CX, plane.forward.CY)) * turn;
-    };
-    const KnownValue& any = place.values.front(); // they are neighbours
-    const auto deformation = [&](double height) {
-        const double fromMeridian = before(PlaceOf(any)).imag() - plane.falseEasting;
-        return 1e-5 *
-               std::abs(ComputeProjectionDeformation(fromMeridian, height, plane.projectionHeight,
-                                                     DeformationEarthRadius)
-                            .total);
-    };
-    const double rate =
-        Unexplained + std::max(deformation(0), deformation(any.row->height.value_or(0)));
-    const auto nonsense = FindNonsense(place, rate, [&](const auto& left, const auto& right) {
-        const auto line = PlaceOf(right) - PlaceOf(left), middle = PlaceOf(left) + line / 2.;
-        return std::abs(middle - before(middle)) < OwnPlane
-                   ? std::abs(line - line * turn)
-                   : std::abs(std::abs(line) - std::abs(line * turn));
-    });
-    return nonsense.empty() && any.hold.tookPart && StretchesLengths(plane.forward)
-               ? "转换参数的尺度与 1 相差过大，请核对共同点的点名和目标坐标"
-               : nonsense;
 }
 
 double SizeMm(const QualityCheckItem& item)
@@ -156,26 +69,10 @@ std::set<std::string> StationsOf(const QualityCheckItem& item)
     return stations;
 }
 
-/// What is held shows no misfit; the free network beneath it does.
-std::vector<CoordinateRow> ComparableRows(const Project& project, const AdjustmentResult& result)
+/// In a constrained network, what is held shows no misfit.
+std::vector<CoordinateRow> FreeRows(const Project& project, const AdjustmentResult& result)
 {
-    auto rows = CoordinateRows(project, &result);
-    if (!result.freeResult)
-        return rows;
-    const auto free = CoordinateRows(project, result.freeResult.get());
-    for (std::size_t i = 0; i < rows.size(); ++i) { // both list the project's points, by name
-        CoordinateRow& row = rows[i];
-        if (result.mode == AdjustmentMode::TwoDimensional) {
-            row.sigmaVertical = free[i].sigmaVertical;
-            row.plane = free[i].plane;
-            row.targetHeight = free[i].targetHeight;
-            row.height = row.height ? row.height : free[i].height;
-        } else {
-            row.position = free[i].position;
-            row.height = free[i].height;
-        }
-    }
-    return rows;
+    return CoordinateRows(project, result.freeResult ? result.freeResult.get() : &result);
 }
 
 /// X and Y that were held on another plane carry latitudes and longitudes along. A free network of
@@ -183,25 +80,23 @@ std::vector<CoordinateRow> ComparableRows(const Project& project, const Adjustme
 std::string DescribeOtherPlane(const Project& project, std::span<const CoordinateRow> rows)
 {
     constexpr double LargestReceiverError = 30; // metres
-    const KnownComparison place = CompareWithKnown(project, rows)[0];
-    if (!LacksParameters(project, place) || place.largest < LargestReceiverError)
+    const auto [place, height, position, ellipsoidal] = CompareWithKnown(project, rows);
+    const double noise = position.values.empty() ? LargestReceiverError : 0;
+    if (!place.isElsewhere || place.largest < noise)
         return {};
     return "经纬度由 X、Y 按“坐标系统”换算，与观测的位置相差 " +
-           JqShared::FormatFixedNumber(place.largest, 0) +
+           JqShared::FormatFixedNumber(place.largest, 1) +
            " m：X、Y 不在本工程的投影面上（投影面高程不同、地方坐标系等）时，经纬度会因此偏差";
 }
 
 } // namespace
 
-std::vector<std::string> FindCoordinateWarnings(const Project& project,
-                                                std::span<const CoordinateRow> rows)
+std::vector<std::string> FindKnownDoubts(const Project& project, const AdjustmentResult& result)
 {
     if (auto outdated = FindOutdatedFit(project); !outdated.empty())
         return {std::move(outdated)}; // which explains the differences
-    const auto comparisons = CompareWithKnown(project, rows);
-    std::vector<std::string> warnings{DescribeMisfits(project, comparisons),
-                                      FindStrangePlaces(project.projection, comparisons[0]),
-                                      FindSteepHeights(comparisons[1]),
+    const auto rows = FreeRows(project, result);
+    std::vector<std::string> warnings{DescribeMisfits(project, CompareWithKnown(project, rows)),
                                       FindWeakFit(project, CommonPointFitKind::Plane, rows)};
     std::erase(warnings, "");
     return warnings;
@@ -210,7 +105,7 @@ std::vector<std::string> FindCoordinateWarnings(const Project& project,
 std::string FindQuietDoubt(const Project& project, std::span<const CoordinateRow> rows)
 {
     const auto [place, height, position, ellipsoidal] = CompareWithKnown(project, rows);
-    if (LacksParameters(project, place))
+    if (place.isElsewhere)
         return "成果的 X、Y 还不在已知点的坐标系里，相差达 " +
                JqShared::FormatFixedNumber(place.largest, 3) +
                " m：请到“坐标系统”的“参数计算”页求出并应用参数，或做二维约束平差";
@@ -222,7 +117,7 @@ std::string FindQuietDoubt(const Project& project, std::span<const CoordinateRow
 
 std::vector<std::string> DescribeKnownChecks(const Project& project, const AdjustmentResult& result)
 {
-    const auto rows = ComparableRows(project, result);
+    const auto rows = FreeRows(project, result);
     const auto comparisons = CompareWithKnown(project, rows);
     std::vector<std::string> sentences;
     for (const KnownComparison& known : std::span(comparisons).first(2)) {
@@ -294,10 +189,9 @@ std::string FindObservationDoubt(const QualityCheckSet& checks)
 
 std::vector<std::string> FindResultWarnings(const Project& project, const AdjustmentResult& result)
 {
-    const auto rows = ComparableRows(project, result);
-    auto warnings = FindCoordinateWarnings(project, rows);
+    auto warnings = FindKnownDoubts(project, result);
     if (result.mode == AdjustmentMode::TwoDimensional)
-        warnings.push_back(DescribeOtherPlane(project, rows));
+        warnings.push_back(DescribeOtherPlane(project, FreeRows(project, result)));
     if (result.rawQuality)
         warnings.push_back(FindObservationDoubt(result.rawQuality->checks));
     std::erase(warnings, "");

@@ -16,10 +16,10 @@ namespace JqAlgorithm::Gnss {
 std::vector<std::string> FindResultWarnings(const JqDomain::Gnss::Project& project,
                                             const JqDomain::Gnss::AdjustmentResult& result);
 
-/// The first four of these for any list of coordinates.
-std::vector<std::string>
-FindCoordinateWarnings(const JqDomain::Gnss::Project& project,
-                       std::span<const JqDomain::Gnss::CoordinateRow> rows);
+/// The first four of these. They are the same for all results: known values are compared with the
+/// free network, which nothing bends.
+std::vector<std::string> FindKnownDoubts(const JqDomain::Gnss::Project& project,
+                                         const JqDomain::Gnss::AdjustmentResult& result);
 
 /// What is worth a note after an adjustment and a question before delivery:
 /// - Nobody has fitted parameters, and most known places differ.
