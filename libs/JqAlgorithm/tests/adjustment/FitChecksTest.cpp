@@ -9,15 +9,14 @@ using testing::IsEmpty;
 
 namespace {
 
-/// A free network whose parameters come from its known points.
+/// A network whose parameters come from its known points. Its eastings have a zone number.
 class FittedNetwork : public SimulatedNetwork {
 public:
     explicit FittedNetwork(int heightType)
     {
         project.projection = MakeGaussProjectionSettings(114, 0);
-        project.projection.heightFittingConfigured = true;
+        project.projection.includeZone = project.projection.heightFittingConfigured = true;
         project.projection.forward.Type = heightType;
-        m_free = RunConstrainedAdjustment(project, AdjustmentMode::Free);
     }
 
     void Know(const char* name, const Triple& error = {})
@@ -36,11 +35,15 @@ public:
         project.projection.forward = project.commonPointFit;
     }
 
-    std::vector<std::string> Warnings() const { return FindResultWarnings(project, m_free); }
-    std::vector<std::string> Checks() const { return DescribeKnownChecks(project, m_free); }
-
-private:
-    AdjustmentResult m_free;
+    std::vector<std::string> Warnings(AdjustmentMode mode = AdjustmentMode::Free) const
+    {
+        return FindResultWarnings(project, RunConstrainedAdjustment(project, mode));
+    }
+    std::vector<std::string> Checks() const
+    {
+        return DescribeKnownChecks(project,
+                                   RunConstrainedAdjustment(project, AdjustmentMode::Free));
+    }
 };
 
 // The last point is wrong. The network is some 3 km wide.
@@ -97,6 +100,8 @@ TEST(FitChecks, WhoIsAccusedFollowsFromWhatTheOthersCheck)
             EXPECT_THAT(network.Warnings(), ElementsAre(HasSubstr(warning)));
         else
             EXPECT_THAT(network.Warnings(), IsEmpty());
+        // It holds the wrong value.
+        EXPECT_EQ(network.Warnings(AdjustmentMode::TwoDimensional), network.Warnings());
     }
 }
 
