@@ -36,7 +36,8 @@ std::string DescribeMisfits(const Project& project, std::span<const KnownCompari
         return text;
     const bool isTicked = comparisons[1].suspects.empty() ||
                           std::ranges::any_of(project.controls, &ControlPoint::FitsHeight);
-    return text + "。请核对这些已知坐标，有误的更正" + (isTicked ? "、清空或取消勾选" : "或清空") +
+    return text + "。请核对这些点的点名、天线高和已知坐标；已知坐标有误时更正" +
+           (isTicked ? "、清空或取消勾选" : "或清空") +
            (isAmbiguous ? "。一点有误，别的点也会跟着不符：请按原始资料找出它，不要只凭差值取舍"
                         : "") +
            (HasLevelFit(project) && !comparisons[1].suspects.empty() &&
