@@ -200,6 +200,8 @@ Arrangement Decide(const TableColumns& columns, std::optional<CoordinateKind> wa
             isEastFirst
                 ? "表格没有列名，已按先东坐标、后北坐标读取。如果北坐标在前，请在第一行写上列名再导入"
                 : "表格没有列名，已按先北坐标、后东坐标读取。如果东坐标在前，请在第一行写上列名再导入";
+    } else if (places[0].north == 1 && MayBeCode(columns, 1)) {
+        notes.doubt = "表格没有列名，第 2 列已读作北坐标。如果它不是坐标，请在第一行写上列名再导入";
     }
     if (wanted && places[0].kind && places[0].kind != wanted)
         std::ranges::stable_partition(

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 #include <span>
 
 namespace JqAlgorithm {
@@ -97,29 +98,40 @@ bool MayBeHeight(const TableColumns& columns, std::size_t i)
            (i > 2 && AreGeocentric(columns, i - 2)) || std::ranges::all_of(columns[i].texts, IsGap);
 }
 
+/// How many columns from this one on hold measured lengths.
+std::size_t CountLengths(const TableColumns& columns, std::size_t from)
+{
+    constexpr int Centimetres = 2; // as measured coordinates have, and no pile's length
+    const auto isMeasured = [](const auto& value) {
+        return value && value->decimals >= Centimetres;
+    };
+    std::size_t i = from;
+    while (i < columns.size() && std::ranges::any_of(columns[i].values, isMeasured))
+        ++i;
+    return i - from;
+}
+
 /// Behind the names stand north, east and height, but codes and a ring's numbers may come between.
 std::size_t FirstByPosition(const TableColumns& columns)
 {
-    constexpr int Centimetres = 2; // as measured coordinates have, and no pile's length
-    const auto isMeasured = [&](std::size_t i) {
-        return i < columns.size() && std::ranges::any_of(columns[i].values, [](const auto& value) {
-                   return value && value->decimals >= Centimetres;
-               });
+    const auto isFar = [&](std::size_t i) { // and so a coordinate
+        return i < columns.size() && columns[i].IsNumeric() && !MayBeHeight(columns, i);
+    };
+    const auto isRing = [&](std::size_t i) {
+        constexpr int FewestCorners = 3;
+        return MayBeCode(columns, i) &&
+               std::ranges::count(columns[i].texts | std::views::take(FewestCorners), "1") ==
+                   FewestCorners;
     };
     const auto isCode = [&](std::size_t i) {
         if (!columns[i].IsNumeric() || !columns[i + 1].IsNumeric())
             return true;
         if (ProofOf(columns, i, i + 1) != Proof::None || AreGeocentric(columns, i))
             return false;
-        std::size_t lengths = 0;
-        while (isMeasured(i + lengths + 1))
-            ++lengths;
-        const bool hasHeight = MayBeHeight(columns, i + 2);
-        const bool isNoCoordinate = MayBeHeight(columns, i) && !MayBeHeight(columns, i + 1);
-        return (ProofOf(columns, i + 1, i + 2) != Proof::None &&
-                !(columns[i].HasDecimals() && hasHeight)) ||
-               (isNoCoordinate && !hasHeight && lengths > 1) ||
-               (!columns[i].HasDecimals() && lengths > 1 && lengths % 3 == 0);
+        const std::size_t lengths = CountLengths(columns, i + 1);
+        return ProofOf(columns, i + 1, i + 2) != Proof::None ||
+               (MayBeHeight(columns, i) && isFar(i + 1) && isFar(i + 2)) ||
+               (!columns[i].HasDecimals() && lengths > 1 && lengths % 3 == 0) || isRing(i);
     };
     if (ProofOf(columns, 0, 1) != Proof::None && ProofOf(columns, 1, 2) == Proof::None &&
         (columns.size() == 2 || MayBeHeight(columns, 2)))
@@ -217,6 +229,21 @@ Proof ProofOf(const TableColumns& columns, std::size_t first, std::size_t second
     if (10 * std::abs(degrees) >= 9 * points)
         balance += degrees;
     return balance > 0 ? Proof::NorthFirst : balance < 0 ? Proof::EastFirst : Proof::None;
+}
+
+bool MayBeCode(const TableColumns& columns, std::size_t i)
+{
+    constexpr double Steep = 0.2;
+    const auto extent = [&](std::size_t column) {
+        const auto hasNumber = [](const auto& value) { return value.has_value(); };
+        const auto number = [](const auto& value) { return value->number; };
+        const auto [least, most] =
+            std::ranges::minmax(columns[column].values | std::views::filter(hasNumber), {}, number);
+        return most->number - least->number;
+    };
+    return columns[i].caption.empty() && !columns[i].HasDecimals() &&
+           columns[i].values[0].value_or(CellValue()).number >= 1 &&
+           CountLengths(columns, i + 1) == 2 && extent(i + 2) >= Steep * extent(i + 1);
 }
 
 std::vector<TablePlace> FindPlaces(const TableColumns& columns)

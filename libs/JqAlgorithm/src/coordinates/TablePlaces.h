@@ -24,6 +24,10 @@ enum class Proof { None, NorthFirst, EastFirst };
 /// grid with the country's, but numbers that look like degrees only where nearly all do.
 Proof ProofOf(const TableColumns& columns, std::size_t first, std::size_t second);
 
+/// Whether a whole number may be a code or a ring's number: two measured ones follow that vary
+/// alike, as coordinates do and hardly an easting with its height.
+bool MayBeCode(const TableColumns& columns, std::size_t i);
+
 /// In the order of the table. Captions tell, unless the values prove them wrong; without captions
 /// it is the usual order.
 std::vector<TablePlace> FindPlaces(const TableColumns& columns);

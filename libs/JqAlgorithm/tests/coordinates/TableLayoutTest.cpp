@@ -102,6 +102,17 @@ TEST(TableLayout, ColumnsTellWhatTheyHold)
         {"a ring's numbers on a city's grid",
          {{"J1", "1", "305123.479", "498765.491"}},
          {"J1", "305123.479", "498765.491"}},
+        {"a ring's numbers in whole metres",
+         {{"J1", "1", "56000", "81000"}},
+         {"J1", "56000", "81000"}},
+        {"a ring's numbers on a site's grid",
+         {{"J1", "1", "1203.687", "2262.916"},
+          {"J2", "1", "1241.052", "2270.130"},
+          {"J3", "1", "1236.417", "2291.508"}},
+         {"J3", "1236.417", "2291.508"}},
+        {"points a metre off an axis",
+         {{"K1", "1", "3.75", "45.62"}, {"K2", "1", "7.5", "45.63"}, {"K3", "1", "11.25", "45.61"}},
+         {"K3", "1", "11.25", "45.61"}},
         {"lengths behind the eastings",
          {{"界址点号", "X坐标", "Y坐标", "边长"}, {"J1", "812.5", "934.2", "14.1"}},
          {"J1", "812.5", "934.2"}},
@@ -174,6 +185,8 @@ TEST(TableLayout, SaysWhatItTookForGranted)
     EXPECT_THAT(notes({{"K1", "GD", "812.5", "934.2", "45.6"}}).doubt,
                 testing::HasSubstr("没有列名"));
     EXPECT_EQ(notes({{"K1", "GD", "3456123.4", "500234.5", "45.6"}}).doubt, "");
+    EXPECT_THAT(notes({{"J1", "1", "1203.687", "2262.916"}}).doubt,
+                testing::HasSubstr("第 2 列已读作北坐标"));
     TextRows packed, decimal;
     for (const char* digits : {"0512", "1937", "2844", "3059", "4421", "5350"}) {
         packed.push_back({"K", std::string("31.") + digits, std::string("117.") + digits, "45"});
