@@ -15,8 +15,17 @@ FlightMoments::FlightMoments(std::span<const JqDomain::DjiMrkExposure> lines,
     TakePhotos(numbered);
 }
 
+bool FlightMoments::Exposure::IsAt(const Exposure& other) const
+{
+    constexpr double Same = 0.1, Still = 0.1; // metres, metres a second
+    return this == &other || (std::max(std::abs(velocity), std::abs(other.velocity)) < Still &&
+                              std::abs(place - other.place) < Same &&
+                              std::abs(height - other.height) < Same);
+}
+
 void FlightMoments::TakeLines(std::span<const JqDomain::DjiMrkExposure> lines)
 {
+    constexpr std::size_t Around = 4; // lines, whose single heights are rough
     int place = 0;
     for (const auto& line : lines) {
         const auto number = NumberedPhotoOf(line.serial)
@@ -28,8 +37,14 @@ void FlightMoments::TakeLines(std::span<const JqDomain::DjiMrkExposure> lines)
             continue;
         if (std::isnan(m_origin.latitude) && (line.latitude != 0 || line.longitude != 0))
             m_origin = {.latitude = line.latitude, .longitude = line.longitude};
+        const std::size_t i = &line - lines.data();
+        const std::size_t reach = std::min({Around, i, lines.size() - 1 - i});
+        double heights = 0;
+        for (const auto& near : lines.subspan(i - reach, 2 * reach + 1))
+            heights += near.ellipsoidHeight;
         ofLens[number.number] = {
             .place = OffsetFromOwnPlace(line.latitude, line.longitude, m_origin),
+            .height = heights / double(2 * reach + 1),
             .time = Gnss::ExposureTime(line),
             .line = &line,
         };

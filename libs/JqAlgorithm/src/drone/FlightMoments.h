@@ -24,10 +24,14 @@ public:
     };
     struct Exposure {
         PlaneOffset place{NAN, NAN};
+        double height = NAN; ///< the mean of some lines
         double time = NAN;
         PlaneOffset velocity;     ///< of the drone, metres a second
         double velocityError = 0; ///< of that and of how late a photo's place is, taken together
         const JqDomain::DjiMrkExposure* line = nullptr; ///< without it, all else is a guess
+
+        /// Whether the drone stood there both times: a photo's position is the same by either.
+        bool IsAt(const Exposure& other) const;
     };
 
     /// The exposures must outlive this.

@@ -80,8 +80,10 @@ public:
     {
     }
 
-    /// How likely all photos are, as a logarithm; takes the likeliest exposures.
-    double Follow(PhotoTrail& trail)
+    /// How likely all photos are, as a logarithm. For each, `take` gets the chances of its leads,
+    /// in all and for the case that it was taken at that exposure.
+    template <class Take>
+    double Follow(const Take& take)
     {
         double logarithm = 0;
         for (std::size_t i = 0; i < m_photos.size(); ++i)
@@ -89,15 +91,9 @@ public:
                 logarithm += std::log(m_likelihoods.OfStranger(m_photos[i]));
         if (m_first >= m_end)
             return -INFINITY;
-        logarithm += GoOn() + GoBack(trail);
-        return logarithm + std::log(AtEnds(trail));
+        return logarithm + GoOn() + GoBack(take);
     }
-
-private:
-    double AtEnd(int missing) const
-    {
-        return !m_areItsOwn || missing == 0 ? 1 : missing > 0 ? Deleted : LostLastLines;
-    }
+    int Lowest() const { return m_lowest; }
     /// Among other flights' photos, the numbers don't tell where this one's end.
     double AtEnds(const PhotoTrail& trail) const
     {
@@ -109,6 +105,12 @@ private:
                     break;
                 }
         return likelihood;
+    }
+
+private:
+    double AtEnd(int missing) const
+    {
+        return !m_areItsOwn || missing == 0 ? 1 : missing > 0 ? Deleted : LostLastLines;
     }
     bool HasNextNumber(std::size_t i) const
     {
@@ -159,9 +161,10 @@ private:
         return logarithm;
     }
 
-    double GoBack(PhotoTrail& trail)
+    template <class Take>
+    double GoBack(const Take& take)
     {
-        std::vector<double> behind(m_count, 1), row(m_count), before;
+        std::vector<double> behind(m_count, 1), row(m_count), own, before;
         for (std::size_t k = 0; k < m_count && m_end == m_photos.size(); ++k)
             behind[k] = AtEnd(m_moments.last - m_photos.back().number - m_lowest - int(k));
         const Row last = m_until[m_end - 1];
@@ -170,13 +173,10 @@ private:
         for (std::size_t i = m_end; i-- > m_first;) {
             std::ranges::transform(m_until[i], behind, row.begin(), std::multiplies());
             const double sum = Normalise(row);
-            const auto best = std::ranges::max_element(row) - row.begin();
-            const double own = m_own[i][best] * behind[best] / sum, none = row[best] - own;
-            trail.leads[i] = m_lowest + int(best);
-            trail.isOwn[i] = own > none;
-            trail.doubts[i] = 1 - (own < none    ? row[best]
-                                   : m_areItsOwn ? own
-                                                 : own + (1 - AmidStrangers) * none);
+            own.assign(m_own[i].begin(), m_own[i].end());
+            for (std::size_t k = 0; k < m_count; ++k)
+                own[k] *= behind[k] / sum;
+            take(i, Row(row), Row(own));
 
             before = behind;
             std::ranges::transform(behind, m_all[i], behind.begin(), std::multiplies());
@@ -219,14 +219,41 @@ void PhotoTrail::Follow(const FlightMoments& moments, bool areItsOwn)
 {
     if (!areItsOwn)
         clock.laterAhead = NAN; // it may be another flight's
-    const auto around = LeadsAround(*this);
+    Ways ways(moments, areItsOwn, *this, LeadsAround(*this));
     isOwn.assign(isOwn.size(), false);
-    doubts.assign(doubts.size(), 0);
-    const double logarithm = Ways(moments, areItsOwn, *this, around).Follow(*this);
+    const double logarithm = ways.Follow([&](std::size_t i, Row all, Row own) {
+        const auto best = std::ranges::max_element(all) - all.begin();
+        leads[i] = ways.Lowest() + int(best);
+        isOwn[i] = 2 * own[best] > all[best];
+    }) + std::log(ways.AtEnds(*this));
     const auto placed = std::ranges::count_if(moments.photos, &Photo::HasPlace);
     cost = clock.Cost() + places.Cost(moments.usualSpeed) -
            std::log(isPoorCard ? PoorCard : 1 - PoorCard) - logarithm +
            2 * places.weight * double(placed) * std::log(places.spread / PlaceErrors::LeastSpread);
+}
+
+std::vector<double> PhotoTrail::DoubtsAbout(const PhotoTrail& other, const FlightMoments& moments,
+                                            bool areItsOwn) const
+{
+    std::vector<double> doubts(other.isOwn.begin(), other.isOwn.end());
+    Ways ways(moments, areItsOwn, *this, LeadsAround(*this));
+    ways.Follow([&](std::size_t i, Row all, Row own) {
+        const auto& photo = moments.photos[i];
+        const auto* chosen = other.isOwn[i] ? moments.Find(photo, other.leads[i]) : nullptr;
+        double right = 0;
+        for (std::size_t k = 0; k < own.size(); ++k) {
+            const int lead = ways.Lowest() + int(k);
+            const auto* exposure = moments.Find(photo, lead);
+            if (!chosen)
+                right += all[k] - own[k];
+            else if (exposure && exposure->IsAt(*chosen))
+                right += own[k] + (areItsOwn || !isOwn[i] || lead != leads[i]
+                                       ? 0
+                                       : (1 - AmidStrangers) * (all[k] - own[k]));
+        }
+        doubts[i] = 1 - right;
+    });
+    return doubts;
 }
 
 } // namespace JqAlgorithm

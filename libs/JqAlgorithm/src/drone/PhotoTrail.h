@@ -8,16 +8,15 @@ namespace JqAlgorithm {
 /// camera may go on counting from the flight before, and a shot that left no photo moves the
 /// numbers of all photos behind it.
 struct PhotoTrail {
-    std::vector<int> leads;     ///< by photo: its exposure's number is so much higher
-    std::vector<bool> isOwn;    ///< by photo: it was taken there, and has a line
-    std::vector<double> doubts; ///< by photo: how likely all that is wrong
+    std::vector<int> leads;  ///< by photo: its exposure's number is so much higher
+    std::vector<bool> isOwn; ///< by photo: it was taken there, and has a line
     ClockErrors clock{};
     PlaceErrors places{};
     bool isPoorCard = false; ///< of those that lose many shots
     double cost = INFINITY;  ///< how unlikely all photos are, as a logarithm
 
     PhotoTrail(std::size_t photos, int lead, double clockAhead = NAN)
-        : leads(photos, lead), isOwn(photos, true), doubts(photos, 1), clock{.ahead = clockAhead}
+        : leads(photos, lead), isOwn(photos, true), clock{.ahead = clockAhead}
     {
     }
     /// Takes the errors from photos of which at least this share has its own exposure.
@@ -26,6 +25,10 @@ struct PhotoTrail {
     /// Weighs all ways of the photos along the exposures by these errors, and takes for each photo
     /// the likeliest exposure. `areItsOwn`: no other flight's photos are among them.
     void Follow(const FlightMoments& moments, bool areItsOwn);
+    /// For each photo, how likely it was taken elsewhere than this other trail says, by the errors
+    /// of this one.
+    std::vector<double> DoubtsAbout(const PhotoTrail& other, const FlightMoments& moments,
+                                    bool areItsOwn) const;
 };
 
 } // namespace JqAlgorithm

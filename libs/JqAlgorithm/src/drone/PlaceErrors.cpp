@@ -115,7 +115,7 @@ void PlaceErrors::Fit(const std::vector<PhotoMatch>& placed, bool hasBias, bool 
         double count = 0, along = 0, ways = 0, squares = 0;
         const double variance = spread * spread;
         for (const PhotoMatch& match : placed) {
-            const auto& [place, time, velocity, velocityError, line] = *match.exposure;
+            const auto& [place, height, time, velocity, velocityError, line] = *match.exposure;
             const double square = SquareOff(match);
             const Densities densities = DensitiesOf(square, velocityError);
             const double own =

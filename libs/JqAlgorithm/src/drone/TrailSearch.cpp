@@ -51,7 +51,7 @@ public:
         : m_moments(moments), m_areItsOwn(areItsOwn)
     {
     }
-    PhotoTrail Run()
+    const PhotoTrail& Run()
     {
         for (const PhotoTrail& start : RoughTrails(m_moments))
             Add(start);
@@ -63,17 +63,26 @@ public:
             }
             LookAround();
         }
-        PhotoTrail best = Best();
-        for (std::size_t i = 0; i < best.doubts.size(); ++i) {
-            double wrong = 0, all = 0;
-            for (const PhotoTrail& trail : m_found) {
-                const double weight = std::exp(Best().cost - trail.cost);
-                wrong += weight * (AreAlike(trail, best, i) ? trail.doubts[i] : 1);
-                all += weight;
-            }
-            best.doubts[i] = wrong / all;
+        return Best();
+    }
+    /// For each photo, how likely it was taken elsewhere than the best trail says.
+    std::vector<double> Doubts() const
+    {
+        constexpr double Nothing = 20; // by cost
+        std::vector<double> doubts(m_moments.photos.size(), 0);
+        double all = 0;
+        for (const PhotoTrail& trail : m_found) {
+            const double weight = std::exp(Best().cost - trail.cost);
+            all += weight;
+            if (trail.cost > Best().cost + Nothing)
+                continue;
+            const auto ofTrail = trail.DoubtsAbout(Best(), m_moments, m_areItsOwn);
+            for (std::size_t i = 0; i < doubts.size(); ++i)
+                doubts[i] += weight * ofTrail[i];
         }
-        return best;
+        for (double& doubt : doubts)
+            doubt /= all;
+        return doubts;
     }
 
 private:
@@ -208,12 +217,14 @@ PhotoExposures FindExposures(std::span<const JqDomain::DjiMrkExposure> exposures
             shots.push_back(photo);
     }
     const FlightMoments moments(exposures, shots);
-    const PhotoTrail trail = TrailSearch(moments, areItsOwn).Run();
+    TrailSearch search(moments, areItsOwn);
+    const PhotoTrail& trail = search.Run();
+    const std::vector<double> doubts = search.Doubts();
     found.clock = trail.clock.ahead;
     for (const std::size_t i : shotOf) {
         const auto* exposure = moments.Find(moments.photos[i], trail.leads[i]);
         found.photos.push_back({.exposure = exposure && trail.isOwn[i] ? exposure->line : nullptr,
-                                .isClear = trail.doubts[i] < Doubt});
+                                .isClear = doubts[i] < Doubt});
     }
     return found;
 }
