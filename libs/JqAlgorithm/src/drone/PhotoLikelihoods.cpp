@@ -9,7 +9,6 @@ namespace {
 constexpr double Stranger = 0.3;     // among several flights' photos
 constexpr double AtOnce = 1e-3;      // another flight's photo was taken during this one
 constexpr double NextLostLine = 0.4; // after the last one that is there
-constexpr double NoneOfBoth = 1e-6;  // a shot was lost, and a photo without a line has its number
 constexpr double OddTime = 1e-7;
 constexpr double OddAmongStrangers = 1e-3; // and yet the flight's own, of odd places and times
 
@@ -20,8 +19,7 @@ constexpr double TimeBetween = 0.3; // a photo was taken at any time between two
 PhotoLikelihoods::PhotoLikelihoods(const FlightMoments& moments, const ClockErrors& clock,
                                    const PlaceErrors& places, bool areItsOwn)
     : m_moments(moments), m_clock(clock), m_places(places), m_areItsOwn(areItsOwn),
-      m_elsewhere(places.DensityWithin(areItsOwn ? std::max(10., moments.usualStep) : 200)),
-      m_between(places.DensityWithin(std::hypot(moments.usualStep, 3 * places.spread)))
+      m_elsewhere(places.DensityWithin(areItsOwn ? std::max(10., moments.usualStep) : 200))
 {
     constexpr double BetweenFlights = 30; // seconds
     for (std::size_t lens = 0; lens < m_expected.size(); ++lens)
@@ -48,17 +46,14 @@ void PhotoLikelihoods::Get(const Photo& photo, int lowest, std::span<double> all
                            std::span<double> own) const
 {
     const auto& expected = m_expected[photo.lens];
-    const double stranger = OfStranger(photo),
-                 between = (photo.HasPlace() ? m_between : 1) * (photo.HasTime() ? TimeBetween : 1);
+    const double stranger = OfStranger(photo);
     for (std::size_t k = 0; k < all.size(); ++k) {
         const int number = photo.number + lowest + int(k);
         const bool isWithin =
             number >= m_moments.first && number <= m_moments.last && number < std::ssize(expected);
         const double taken = isWithin ? OfExposure(photo, expected[number]) : 0;
         own[k] = isWithin && expected[number].hasLine ? taken : 0;
-        all[k] = taken + (!m_areItsOwn ? stranger
-                          : isWithin   ? NoneOfBoth * between
-                                       : NextLostLine * stranger);
+        all[k] = taken + (!m_areItsOwn ? stranger : isWithin ? 0 : NextLostLine * stranger);
     }
 }
 

@@ -35,7 +35,7 @@ private:
     const bool m_areItsOwn;
     std::array<std::vector<Expected>, 3> m_expected; // by lens and number
     double m_begin = INFINITY, m_end = -INFINITY;    // of the flight, on the drone's clock
-    double m_elsewhere, m_between;                   // places of photos without an exposure
+    double m_elsewhere;                              // place of a photo without an exposure
 };
 
 } // namespace JqAlgorithm

@@ -14,9 +14,10 @@ using Row = std::span<double>; // by lead
 
 // How often this happens.
 constexpr double LostShot = 1e-4; // the camera saved no photo, and its numbers run on
-constexpr double LostShotOfPoorCard = 1. / 50, PoorCard = 1. / 20;
+constexpr double LostShotOfPoorCard = 1. / 50, PoorCard = 0.01;
 constexpr double NextLostShot = 0.4;
 constexpr double ExtraPhoto = 1e-6;    // has no line, and the lines' numbers run on
+constexpr double ExtraPhotoOfPoorCard = 2e-3;
 constexpr double Deleted = 1. / 60;    // just so many photos at an end of the flight
 constexpr double LostLastLines = 1e-4; // or first ones
 constexpr double AmidStrangers = 1e-4; // lies a flight's own photo
@@ -68,7 +69,8 @@ public:
          std::pair<int, int> leads)
         : m_moments(moments), m_photos(moments.photos), m_areItsOwn(areItsOwn),
           m_likelihoods(moments, trail.clock, trail.places, areItsOwn),
-          m_lostShots(trail.isPoorCard ? LostShotOfPoorCard : LostShot), m_lowest(leads.first),
+          m_lostShots(trail.isPoorCard ? LostShotOfPoorCard : LostShot),
+          m_extraPhotos(trail.isPoorCard ? ExtraPhotoOfPoorCard : ExtraPhoto), m_lowest(leads.first),
           m_count(leads.second - leads.first + 1),
           m_first(
               std::ranges::lower_bound(m_photos, moments.first - leads.second, {}, &Photo::number) -
@@ -120,7 +122,7 @@ private:
     double OfExtra(std::size_t i, std::size_t k)
     {
         const bool isGone = m_photos[i].number > m_photos[i - 1].number + 1;
-        return ExtraPhoto * (isGone ? m_all[i][k] : m_likelihoods.OfStranger(m_photos[i]));
+        return m_extraPhotos * (isGone ? m_all[i][k] : m_likelihoods.OfStranger(m_photos[i]));
     }
     template <class Leads>
     void LoseShots(Leads&& leads) const
@@ -194,7 +196,7 @@ private:
     const std::vector<Photo>& m_photos;
     const bool m_areItsOwn;
     const PhotoLikelihoods m_likelihoods;
-    const double m_lostShots;
+    const double m_lostShots, m_extraPhotos;
     const int m_lowest;               // lead
     const std::size_t m_count;        // of leads
     const std::size_t m_first, m_end; // photos whose numbers lie near the exposures'
@@ -251,7 +253,7 @@ std::vector<double> PhotoTrail::DoubtsAbout(const PhotoTrail& other, const Fligh
                                        ? 0
                                        : (1 - AmidStrangers) * (all[k] - own[k]));
         }
-        doubts[i] = 1 - right;
+        doubts[i] = chosen && places.IsOdd(photo, *chosen) ? 1 : 1 - right;
     });
     return doubts;
 }

@@ -158,7 +158,7 @@ double PlaceErrors::CostOf(const std::vector<PhotoMatch>& placed, double usualSp
 
 PlaceErrors::Densities PlaceErrors::DensitiesOf(double square, double velocityError) const
 {
-    constexpr double Late = 0.2, Odd = 0.01;             // of all photos
+    constexpr double Late = 0.2, Odd = 0.001;            // of all photos
     const double far = std::clamp(20 * spread, 1., 10.); // metres
     const double variance = spread * spread, ofLate = VarianceOfLate(velocityError);
     const auto normal = [&](double ofThese) {
@@ -172,6 +172,15 @@ PlaceErrors::Densities PlaceErrors::DensitiesOf(double square, double velocityEr
     return {.usual = (1 - Late) * normal(variance),
             .late = Late * normal(ofLate),
             .odd = Odd * DensityWithin(far) / (wide * wide)};
+}
+
+bool PlaceErrors::IsOdd(const FlightMoments::Photo& photo,
+                        const FlightMoments::Exposure& exposure) const
+{
+    const auto [usual, late, odd] =
+        DensitiesOf(SquareOff({&photo, &exposure}), exposure.velocityError);
+    constexpr double Hardly = 1e-4;
+    return usual + late < Hardly * odd;
 }
 
 /// A bias is most likely as small as the places are exact, but may be some metres, and so a lag.

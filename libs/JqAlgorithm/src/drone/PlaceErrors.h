@@ -32,6 +32,8 @@ struct PlaceErrors {
         double Sum() const { return usual + late + odd; }
     };
     Densities DensitiesOf(double square, double velocityError) const;
+    /// Whether a photo's place is quite wrong if it was taken then.
+    bool IsOdd(const FlightMoments::Photo& photo, const FlightMoments::Exposure& exposure) const;
     /// That of a photo which may have been taken anywhere within so many metres.
     double DensityWithin(double metres) const
     {

@@ -116,7 +116,7 @@ private:
     void LookAround()
     {
         constexpr int Enough = 6;
-        constexpr double Near = 12; // by cost
+        constexpr double Near = 20; // by cost
         std::vector<PhotoTrail> known;
         for (int i = 0; i < Enough; ++i) {
             const auto next = std::ranges::find_if(m_found, [&](const PhotoTrail& trail) {

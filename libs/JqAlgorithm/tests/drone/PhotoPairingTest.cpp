@@ -263,6 +263,57 @@ TEST(PairPhotos, PlaceAndTimeTellWhereAShotWasLost)
     }
 }
 
+/// Nothing tells which one it was, but where the drone stood still each photo's position is known.
+TEST(PairPhotos, AShotThatIsLostAtOnePlaceTakesNoPositionUnlessTheDroneClimbs)
+{
+    constexpr int Count = 30, Lost = 14;
+    for (const double climb : {0., 1.}) { // metres from shot to shot
+        auto exposures = Exposures(std::vector<std::string>(Count));
+        std::vector<PhotoFile> photos;
+        for (int i = 0; i < Count; ++i) {
+            const int stopped = std::clamp(i - 10, 0, 10);
+            exposures[i].serial = std::to_string(i + 1);
+            exposures[i].latitude = 30 + (i - stopped) * 10 / 111320.;
+            exposures[i].longitude = 114;
+            exposures[i].ellipsoidHeight = 100 + climb * stopped;
+            if (i != Lost)
+                photos.push_back({"DJI_" + std::to_string(photos.size() + 1),
+                                  "",
+                                  {.latitude = exposures[i].latitude, .longitude = 114}});
+        }
+        const auto pairs = PairPhotos(exposures, photos);
+        ASSERT_TRUE(pairs);
+        EXPECT_EQ(pairs->unclear.size() > 2, climb > 0) << pairs->unclear.size();
+        for (std::size_t i = 0; i < Count; ++i)
+            for (const std::size_t photo : pairs->photos[i])
+                EXPECT_EQ(photos[photo].record.latitude, exposures[i].latitude);
+    }
+}
+
+/// Its place fits none, though its number does.
+TEST(PairPhotos, APhotoWithoutALineBesideALostShotGetsNone)
+{
+    constexpr int Count = 30, WithoutLine = 14;
+    auto exposures = Exposures(std::vector<std::string>(Count));
+    std::vector<PhotoFile> photos;
+    for (int i = 0; i < Count; ++i) {
+        exposures[i].latitude = 30 + i * 1.2 / 111320;
+        exposures[i].longitude = 114;
+        if (i != WithoutLine + 1)
+            photos.push_back({"DJI_" + std::to_string(photos.size() + 1),
+                              "",
+                              {.latitude = exposures[i].latitude, .longitude = 114}});
+    }
+    exposures.erase(exposures.begin() + WithoutLine);
+    for (std::size_t i = 0; i < exposures.size(); ++i)
+        exposures[i].serial = std::to_string(i + 1);
+    const auto pairs = PairPhotos(exposures, photos);
+    ASSERT_TRUE(pairs);
+    for (std::size_t i = 0; i < exposures.size(); ++i)
+        EXPECT_EQ(pairs->photos[i], i == WithoutLine ? std::vector<std::size_t>()
+                                                     : std::vector{i});
+}
+
 /// Less than a second apart, neighbours fit by time as well: exact places tell what was lost.
 TEST(PairPhotos, TwoLostShotsOfADenseFlightShiftNoPhoto)
 {
