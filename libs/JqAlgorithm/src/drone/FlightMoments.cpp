@@ -18,9 +18,9 @@ FlightMoments::FlightMoments(std::span<const JqDomain::DjiMrkExposure> lines,
 bool FlightMoments::Exposure::IsAt(const Exposure& other) const
 {
     constexpr double Same = 0.1, Still = 0.1; // metres, metres a second
-    return this == &other || (std::max(std::abs(velocity), std::abs(other.velocity)) < Still &&
-                              std::abs(place - other.place) < Same &&
-                              std::abs(height - other.height) < Same);
+    return this == &other ||
+           (std::max(std::abs(velocity), std::abs(other.velocity)) < Still &&
+            std::abs(place - other.place) < Same && std::abs(height - other.height) < Same);
 }
 
 void FlightMoments::TakeLines(std::span<const JqDomain::DjiMrkExposure> lines)

@@ -16,7 +16,7 @@ using Row = std::span<double>; // by lead
 constexpr double LostShot = 1e-4; // the camera saved no photo, and its numbers run on
 constexpr double LostShotOfPoorCard = 1. / 50, PoorCard = 0.01;
 constexpr double NextLostShot = 0.4;
-constexpr double ExtraPhoto = 1e-6;    // has no line, and the lines' numbers run on
+constexpr double ExtraPhoto = 1e-6; // has no line, and the lines' numbers run on
 constexpr double ExtraPhotoOfPoorCard = 2e-3;
 constexpr double Deleted = 1. / 60;    // just so many photos at an end of the flight
 constexpr double LostLastLines = 1e-4; // or first ones
@@ -70,8 +70,8 @@ public:
         : m_moments(moments), m_photos(moments.photos), m_areItsOwn(areItsOwn),
           m_likelihoods(moments, trail.clock, trail.places, areItsOwn),
           m_lostShots(trail.isPoorCard ? LostShotOfPoorCard : LostShot),
-          m_extraPhotos(trail.isPoorCard ? ExtraPhotoOfPoorCard : ExtraPhoto), m_lowest(leads.first),
-          m_count(leads.second - leads.first + 1),
+          m_extraPhotos(trail.isPoorCard ? ExtraPhotoOfPoorCard : ExtraPhoto),
+          m_lowest(leads.first), m_count(leads.second - leads.first + 1),
           m_first(
               std::ranges::lower_bound(m_photos, moments.first - leads.second, {}, &Photo::number) -
               m_photos.begin()),

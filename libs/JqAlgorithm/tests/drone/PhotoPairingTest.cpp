@@ -310,8 +310,7 @@ TEST(PairPhotos, APhotoWithoutALineBesideALostShotGetsNone)
     const auto pairs = PairPhotos(exposures, photos);
     ASSERT_TRUE(pairs);
     for (std::size_t i = 0; i < exposures.size(); ++i)
-        EXPECT_EQ(pairs->photos[i], i == WithoutLine ? std::vector<std::size_t>()
-                                                     : std::vector{i});
+        EXPECT_EQ(pairs->photos[i], i == WithoutLine ? std::vector<std::size_t>() : std::vector{i});
 }
 
 /// Less than a second apart, neighbours fit by time as well: exact places tell what was lost.
