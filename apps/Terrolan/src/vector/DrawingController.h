@@ -47,7 +47,8 @@ private:
         LayerId line;
         int vertex = -1;
         bool dragging = false;
-        double height = 0; // of the vertex, when the drag began
+        double height = 0;          // of the vertex, when the drag began
+        std::size_t groundless = 0; // places known then
     };
 
     /// The lines that a view shows.
