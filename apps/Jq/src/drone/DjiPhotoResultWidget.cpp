@@ -153,7 +153,7 @@ void DjiPhotoResultWidget::onCalcFinished(const DjiPhotoCoordinateResult& result
     if (!result.success)
         return;
     m->progress->setValue(m->progress->maximum());
-    log(result.message, isInDoubt);
+    log(result.message + ToUtf8StdString(m->inputs->madeWith()), isInDoubt);
     m->inputs->nameTakenOver();
 }
 

@@ -109,6 +109,11 @@ void PhotoInputPanel::noteRun()
     m_kept.noteResult();
 }
 
+QString PhotoInputPanel::madeWith() const
+{
+    return m_t47Path->text().isEmpty() ? QString() : m_kept.madeWith();
+}
+
 JobData PhotoInputPanel::jobData() const
 {
     JobData job;

@@ -24,6 +24,8 @@ public:
     JqDomain::DjiPhotoCoordinateRequest request() const;
     /// A run with these inputs begins. It names a T47 file that is taken over from others.
     void noteRun();
+    /// "（T47参数文件 甲/site.T47）"; empty without one.
+    QString madeWith() const;
     /// Once more below the run's long log.
     void nameTakenOver() { m_kept.nameTakenOver(); }
 

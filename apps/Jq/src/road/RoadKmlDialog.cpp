@@ -99,7 +99,8 @@ void RoadKmlDialog::onRun()
         return;
     m->kept.noteResult();
     const WaitCursor waiting;
-    showResult(RoadSurveyWorkflow::GenerateRoadKml(m->request()), "KML生成完成");
+    showResult(RoadSurveyWorkflow::GenerateRoadKml(m->request()),
+               "KML生成完成" + m->kept.madeWith());
 }
 
 RoadToolDialog::SaveTarget RoadKmlDialog::saveTarget() const

@@ -112,6 +112,7 @@ TEST_F(DronePages, TheLastPhotosT47FileIsNamedForAnotherSitesAndCanGo)
     importSample();
     pressAndWait("开始计算");
     EXPECT_FALSE(showsText(hub, "沿用上次的"));
+    EXPECT_TRUE(showsText(hub, "（T47参数文件 drone/site.T47）"));
 
     for (const char* group : {"POS成果文件", "MRK文件列表"}) {
         auto* list = groupBox(hub, group).findChild<QListWidget*>();

@@ -111,7 +111,9 @@ TEST(RoadTools, TheNextRoadDoesNotTakeTheLastSitesT47FileWithoutAWord)
     const TempFolder folder;
     ModalAnswers answers;
     Jq::RoadKmlDialog dialog;
-    QString warning;
+    QString warning, result;
+    QObject::connect(&dialog, &Jq::RoadKmlDialog::logInfo,
+                     [&](const QString& text) { result = text; });
     QObject::connect(&dialog, &Jq::RoadKmlDialog::logWarning,
                      [&](const QString& text) { warning = text; });
     const auto choose = [&](const char* label, const QString& path) {
@@ -138,6 +140,7 @@ TEST(RoadTools, TheNextRoadDoesNotTakeTheLastSitesT47FileWithoutAWord)
         EXPECT_EQ(choose("纬地项目文件:", road(name, north)), isOther) << name;
         press(dialog, "生成KML");
         EXPECT_EQ(warning.contains("/site.T47（示例.prj），不适用请更正"), isOther) << name;
+        EXPECT_TRUE(result.endsWith("/site.T47）")) << result.toStdString();
     }
     EXPECT_FALSE(choose("坐标参数文件:", t47)) << "it was chosen for this one";
 }

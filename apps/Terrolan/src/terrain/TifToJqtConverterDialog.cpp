@@ -241,7 +241,9 @@ void TifToJqtConverterDialog::handleConversionResult(const TifToJqtConversionRes
     const QString message = ToQString(result.message).trimmed();
     if (result.success) {
         m->progress->showSuccess();
-        appendLogLines(QString("转换完成：%1").arg(ToQString(result.targetPath)));
+        const bool usesT47 = m->nonStandard->isChecked();
+        appendLogLines(QString("转换完成：%1").arg(ToQString(result.targetPath)) +
+                       (usesT47 ? m->kept.madeWith() : QString()));
     } else if (m->stopRequested) {
         m->progress->showEnd("已终止转换");
         return appendLogLines("转换已终止。");
@@ -253,6 +255,8 @@ void TifToJqtConverterDialog::handleConversionResult(const TifToJqtConversionRes
     if (const QString report = ToQString(result.reportPath);
         result.reportWritten && QFileInfo::exists(report))
         appendLogLines(QString("转换报告：%1").arg(report));
+    if (result.success && m->nonStandard->isChecked())
+        m->kept.nameTakenOver(); // once more below a long log
 }
 
 void TifToJqtConverterDialog::requestStop()

@@ -177,7 +177,9 @@ void KmlController::addKmlLayer(ViewKind view, const KmlImportRequest& request,
     m_context.layers.addLayer(id, name);
     updateOverlay(view);
     zoomToKmlLayer(id, name);
-    m_context.messages.report(QString("KML 已加载到%1：%2").arg(TargetOf(view).shortName, name));
+    const QString set = ToQString(request.t47ParameterFile).section('/', -2);
+    m_context.messages.report(QString("KML 已加载到%1：%2").arg(TargetOf(view).shortName, name) +
+                              (set.isEmpty() ? "" : "（T47 参数文件 " + set + "）"));
 }
 
 KmlLayer* KmlController::findLayer(const LayerId& id)

@@ -92,6 +92,7 @@ TEST_F(TifToJqtConverterDialogTest, AModelInALocalFrameDoesNotBecomeTerrainAtThe
     press(dialog, "开始转换");
     EXPECT_TRUE(showsText(dialog, "高程保持不变"));
     waitForEnd();
+    EXPECT_TRUE(showsText(dialog, "地形.jdem（T47 参数文件 Drusket/site.t47）"));
     EXPECT_EQ(overallText(), "总进度 100%");
 }
 

@@ -247,6 +247,8 @@ TEST_F(KmlLayers, TheProjectsSetIsNamedWhereItServedAnotherPlace)
         });
         run(Command::LoadKmlToPlanar);
         ASSERT_TRUE(waitForLoads());
+        EXPECT_TRUE(context().messages.logText().contains(
+            "（T47 参数文件 system/ConversionParameter.T47）"));
         EXPECT_EQ(context().messages.logText().contains(
                       "沿用上次的T47 参数文件 system/ConversionParameter.T47（控制点.csv）"),
                   longitude < 110);
