@@ -114,9 +114,6 @@ std::size_t CountLengths(const TableColumns& columns, std::size_t from)
 /// Behind the names stand north, east and height, but codes and a ring's numbers may come between.
 std::size_t FirstByPosition(const TableColumns& columns)
 {
-    const auto isFar = [&](std::size_t i) { // and so a coordinate
-        return i < columns.size() && columns[i].IsNumeric() && !MayBeHeight(columns, i);
-    };
     const auto isRing = [&](std::size_t i) {
         constexpr int FewestCorners = 3;
         return MayBeCode(columns, i) &&
@@ -129,8 +126,11 @@ std::size_t FirstByPosition(const TableColumns& columns)
         if (ProofOf(columns, i, i + 1) != Proof::None || AreGeocentric(columns, i))
             return false;
         const std::size_t lengths = CountLengths(columns, i + 1);
-        return ProofOf(columns, i + 1, i + 2) != Proof::None ||
-               (MayBeHeight(columns, i) && isFar(i + 1) && isFar(i + 2)) ||
+        const bool hasHeight = MayBeHeight(columns, i + 2);
+        const bool isNoCoordinate = MayBeHeight(columns, i) && !MayBeHeight(columns, i + 1);
+        return (ProofOf(columns, i + 1, i + 2) != Proof::None &&
+                !(columns[i].HasDecimals() && hasHeight)) ||
+               (isNoCoordinate && !hasHeight && lengths > 1) ||
                (!columns[i].HasDecimals() && lengths > 1 && lengths % 3 == 0) || isRing(i);
     };
     if (ProofOf(columns, 0, 1) != Proof::None && ProofOf(columns, 1, 2) == Proof::None &&
