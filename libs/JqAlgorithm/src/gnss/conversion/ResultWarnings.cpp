@@ -78,10 +78,9 @@ std::vector<CoordinateRow> FreeRows(const Project& project, const AdjustmentResu
 
 /// X and Y that were held on another plane carry latitudes and longitudes along. A free network of
 /// receivers' own positions lies some metres off.
-std::string DescribeOtherPlane(const Project& project, std::span<const CoordinateRow> rows)
+std::string DescribeOtherPlane(const KnownComparison& place, const KnownComparison& position)
 {
     constexpr double LargestReceiverError = 30; // metres
-    const auto [place, height, position, ellipsoidal] = CompareWithKnown(project, rows);
     const double noise = position.values.empty() ? LargestReceiverError : 0;
     if (!place.isElsewhere || place.largest < noise)
         return {};
@@ -97,8 +96,12 @@ std::vector<std::string> FindKnownDoubts(const Project& project, const Adjustmen
     if (auto outdated = FindOutdatedFit(project); !outdated.empty())
         return {std::move(outdated)}; // which explains the differences
     const auto rows = FreeRows(project, result);
-    std::vector<std::string> warnings{DescribeMisfits(project, CompareWithKnown(project, rows)),
+    const auto comparisons = CompareWithKnown(project, rows);
+    const auto& [place, height, position, ellipsoidal] = comparisons;
+    std::vector<std::string> warnings{DescribeMisfits(project, comparisons),
                                       FindWeakFit(project, CommonPointFitKind::Plane, rows)};
+    if (result.mode == AdjustmentMode::TwoDimensional)
+        warnings.push_back(DescribeOtherPlane(place, position));
     std::erase(warnings, "");
     return warnings;
 }
@@ -191,8 +194,6 @@ std::string FindObservationDoubt(const QualityCheckSet& checks)
 std::vector<std::string> FindResultWarnings(const Project& project, const AdjustmentResult& result)
 {
     auto warnings = FindKnownDoubts(project, result);
-    if (result.mode == AdjustmentMode::TwoDimensional)
-        warnings.push_back(DescribeOtherPlane(project, FreeRows(project, result)));
     if (result.rawQuality)
         warnings.push_back(FindObservationDoubt(result.rawQuality->checks));
     std::erase(warnings, "");

@@ -9,15 +9,14 @@ namespace JqAlgorithm::Gnss {
 
 /// What a surveyor has to look at, each as a sentence without its full stop:
 /// - The common points would give other parameters now.
-/// - Results differ from what is known, held or not.
-/// - Known values that hardly check one another make no sense.
+/// - Known values differ from the free network, which nothing bends, or make no sense.
 /// - The parameters reach much further than the points that gave them.
+/// - X and Y that are held lie on another plane.
 /// - Observations contradict one another.
 std::vector<std::string> FindResultWarnings(const JqDomain::Gnss::Project& project,
                                             const JqDomain::Gnss::AdjustmentResult& result);
 
-/// The first four of these. They are the same for all results: known values are compared with the
-/// free network, which nothing bends.
+/// All but the last of these.
 std::vector<std::string> FindKnownDoubts(const JqDomain::Gnss::Project& project,
                                          const JqDomain::Gnss::AdjustmentResult& result);
 
