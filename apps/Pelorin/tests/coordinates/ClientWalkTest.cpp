@@ -349,10 +349,13 @@ private:
         const int present = std::exchange(client, int(pick(std::size(Clients))));
         if (hasParameters && served == present && client != present) {
             const std::string log = convertPoints();
-            const bool isFar =
-                std::abs(Clients[client].latitude - Clients[present].latitude) > 0.25;
+            const auto isFarFrom = [this](int other) {
+                return std::abs(Clients[client].latitude - Clients[other].latitude) > 0.25;
+            };
+            const bool isFar = isFarFrom(present) && std::ranges::all_of(strays, isFarFrom);
             EXPECT_TRUE(namesSetOf(present, log)) << log;
             EXPECT_TRUE(!isFar || isDoubted(log)) << log;
+            strays.push_back(client); // its ground may be the set's from now on
         }
         client = present;
     }
@@ -409,6 +412,7 @@ private:
         int client = -1, served = -1;
         bool hasParameters = false, fitsPlane = false;
     } applied;
+    std::vector<int> strays; // clients whose points another's set converted
     bool hasParameters = false;
     bool othersWait = false; // points that he only looked at
     bool plane = false;      // the client's coordinates, else latitudes

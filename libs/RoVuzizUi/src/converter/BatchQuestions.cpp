@@ -21,8 +21,8 @@ bool ConfirmOtherSystems(QWidget* owner, const QStringList& files)
            Confirm(
                owner, owner->window()->windowTitle(),
                QString(
-                   "有 %1 个文件自带的坐标系与您填写的中央子午线或投影面不一致：\n%2"
-                   "\n\n仍按填写的转换吗？如果文件自带的是对的，成果位置会出错；拿不准时请选“否”，核对后再转换。")
+                   "有 %1 个文件自带的坐标系与窗口中的中央子午线或投影面不一致：\n%2"
+                   "\n\n仍按窗口中的转换吗？如果文件自带的是对的，成果位置会出错；拿不准时请选“否”，核对后再转换。")
                    .arg(files.size())
                    .arg(ListForBox(files)));
 }

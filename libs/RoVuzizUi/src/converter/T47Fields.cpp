@@ -164,6 +164,8 @@ const T47ParameterSet& T47Fields::readParameters()
         showFileMeridian();
     Require(meridians() == shown, "T47 文件的中央子午线已改变，请核对原始坐标中央子午线后再开始");
     RequireNoError(missingDetail());
+    if (hasFileMeridian() && !m_keptMeridian->isTakenOver(m_kept.data()))
+        m_keptMeridian->serve(m_kept.data()); // it was typed for them
     m_kept.noteResult();
     return m_parameters;
 }
@@ -220,6 +222,12 @@ QString T47Fields::fileMeridian() const
     const auto meridian = JqAlgorithm::T47CentralMeridian(m_parameters);
     return meridian ? ToQString(JqShared::FormatDmsAngle(*meridian, 'E'))
                     : QString(UnsetCentralMeridianText);
+}
+
+/// Then it needs no mark, whoever typed it.
+bool T47Fields::hasFileMeridian() const
+{
+    return m_sourceMeridian->text() == fileMeridian();
 }
 
 void T47Fields::showFileMeridian()
@@ -300,7 +308,7 @@ void T47Fields::updateRows()
     else
         m_missing->hide();
     m_kept.correctData(jobData()); // the meridian tells where they lie
-    m_kept.setUsed(QList{m_keptFile} + QList<KeptValue*>(!m_followsFile, m_keptMeridian) +
+    m_kept.setUsed(QList{m_keptFile} + QList<KeptValue*>(!hasFileMeridian(), m_keptMeridian) +
                    QList<KeptValue*>(asksForPlane, m_keptPlane));
     keepJob();
     emit changed();
@@ -309,10 +317,9 @@ void T47Fields::updateRows()
 QString T47Fields::madeWith() const
 {
     const QString values = m_kept.madeWith();
-    if (!m_followsFile || source().centralMeridian == 0)
-        return values;
-    return values.chopped(1) + "，" + m_keptMeridian->description() +
-           "）"; // its own, and never marked
+    return hasFileMeridian() && source().centralMeridian != 0
+               ? values.chopped(1) + "，" + m_keptMeridian->description() + "）"
+               : values;
 }
 
 void T47Fields::setEnabled(bool enabled)

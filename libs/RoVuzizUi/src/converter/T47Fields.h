@@ -66,6 +66,7 @@ private:
     void readFile();
     void onFileEntered();
     QString fileMeridian() const;
+    bool hasFileMeridian() const;
     void showFileMeridian();
     void readInputs();
     JobData jobData() const;

@@ -166,6 +166,11 @@ TEST_F(T47FieldsTest, ATypedMeridianServesItsJobAndNoOther)
         EXPECT_FALSE(marksMeridian());
         (void)fields->readParameters();
 
+        chooseSet("117:00:00.00000E", {}, "丙.t47");
+        list({"丙.tif"});
+        EXPECT_TRUE(marksMeridian());
+        chooseSet("114:00:00.00000E", {}, "丙.t47");
+        EXPECT_FALSE(marksMeridian()) << "his own file says the same";
         source().setText(
             "111:00:00.00000E"); // for the next client, while the last one's are listed
         rest();
