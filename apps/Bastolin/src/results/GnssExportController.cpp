@@ -97,7 +97,8 @@ bool GnssExportController::mayDifferFromKnown(const QString& title)
     using namespace JqAlgorithm::Gnss;
     const auto& controller = m_state.controller();
     const auto& project = m_state.project();
-    auto doubts = FindKnownDoubts(project, controller.Result(JqDomain::Gnss::AdjustmentMode::Free));
+    const auto* result = controller.LastAccepted();
+    auto doubts = FindKnownDoubts(project, result ? *result : JqDomain::Gnss::AdjustmentResult());
     doubts.push_back(FindQuietDoubt(project, controller.StationCoordinateRows()));
     doubts.push_back(FindObservationDoubt(controller.ObservationQuality()->checks));
     std::erase(doubts, "");

@@ -168,6 +168,22 @@ TEST_F(Exports, FilesGetTheirSuffixAndTheNextChooserStartsInTheirFolder)
     EXPECT_EQ(answers.choosers().last().folder, folder.path("second"));
 }
 
+// A plane adjustment meets X and Y, right or not.
+TEST_F(Exports, CoordinatesThatHoldAWrongValueAreAskedAbout)
+{
+    auto wrongPoint = controlledNetwork(), otherPlane = wrongPoint;
+    wrongPoint.project.controls[2].target[0] += 0.3;
+    otherPlane.project.projection.projectionHeight = 20;
+    for (const auto& [network, doubt] : {std::pair(wrongPoint, "P7 的 X、Y 相差达 0."),
+                                         std::pair(otherPlane, "经纬度由 X、Y 按")}) {
+        open(network.project);
+        adjust(AdjustmentMode::TwoDimensional);
+        answers.answer("取消");
+        run("gnssExportStationCoordinates");
+        EXPECT_THAT(answers.lastBox().text.toStdString(), HasSubstr(doubt));
+    }
+}
+
 TEST_F(Exports, WhatIsAppliedAtTheLastMomentRefusesAnExportBeforeAFileIsAskedFor)
 {
     open(controlledNetwork().project);

@@ -130,7 +130,7 @@ const std::vector<CoordinateRow>& GnssProjectController::StationCoordinateRows()
         const auto list = [&](const AdjustmentResult* result) {
             return ListCoordinates(m_project, result, isCurrent(result));
         };
-        const AdjustmentResult* last = LastAccepted(Wanted::Any);
+        const AdjustmentResult* last = LastAccepted();
         const AdjustmentResult* spatial = LastAccepted(Wanted::Spatial);
         std::vector<CoordinateRow> rows = list(last);
         if (spatial && last->mode == AdjustmentMode::TwoDimensional &&

@@ -69,6 +69,9 @@ public:
 
     const AdjustmentResult& Result(AdjustmentMode mode) const;
     bool HasCurrentResult(AdjustmentMode mode) const;
+    enum class Wanted { Any, Spatial }; // spatial: in three dimensions, with heights to be used
+    /// Of the valid results, current or not; null when there is none.
+    const AdjustmentResult* LastAccepted(Wanted wanted = Wanted::Any) const;
     /// The three-dimensional result accepted last, if it is current and positioned; else null.
     const AdjustmentResult* LatestResult() const;
     /// Tells that result from every other one of this project; 0 when there is none.
@@ -329,9 +332,6 @@ private:
     bool StaysCurrent(AdjustmentMode mode, Reach reach) const;
     void StoreResult(AdjustmentResult result);
     void ShareFreeNetworkResult();
-    enum class Wanted { Any, Spatial }; // spatial: in three dimensions, with heights to be used
-    /// Of the valid results, current or not; null when there is none.
-    const AdjustmentResult* LastAccepted(Wanted wanted) const;
     void ApplySettings(const ProjectRecord& edited);
     /// Outdates the tasks of files that the edit has changed, and renews tasks and approximate
     /// stations. Tasks that a wrong type or name has removed come back with the right one, as the
