@@ -446,18 +446,19 @@ TEST(TwoDimensionalAdjustment, TargetsOfAnotherPlaneAreRefused)
     const auto messageWith = [](double meridian, const Triple& siteGrid) {
         SimulatedNetwork network;
         network.project.projection = JqDomain::MakeGaussProjectionSettings(114, 0);
-        for (const char* name : {"P1", "P9"}) {
-            ControlPoint& control = network.AddTarget(name);
-            control.target = control.target + siteGrid;
+        for (const double share : {1., 1.1}) {
+            ControlPoint& control = network.AddTarget(share > 1 ? "P9" : "P1");
+            control.target = control.target + share * siteGrid;
         }
         network.project.projection.centralMeridian = meridian;
         return RunConstrainedAdjustment(network.project, Mode::TwoDimensional).message;
     };
     const auto refusal = testing::MatchesRegex(
-        "二维目标坐标与工程投影平面不符：P1 偏离其近似位置 "
+        "二维目标坐标与工程投影平面不符：P[19] 偏离其近似位置 "
         "[0-9.]+ km；请核对目标坐标、近似经纬度、中央子午线、加常数和四参数.+");
     EXPECT_EQ(messageWith(114, {200, -300, 0}), "平差计算完成");
     EXPECT_THAT(messageWith(114, {-3360000, -520000, 0}), refusal);
+    EXPECT_THAT(messageWith(114, {1200, 0, 0}), testing::HasSubstr("：P9 偏离其近似位置 1.3 km"));
     for (const double minutes : {-5, -1, 1, 2})
         EXPECT_THAT(messageWith(114 + minutes / 60, {}), refusal) << minutes;
 }

@@ -182,26 +182,32 @@ std::string DescribeSameTarget(const NetworkInput& input, const ControlPoint& co
 }
 
 /// A target that is further off lies on another plane: the network would be carried there, and bent
-/// to fit. A central meridian that is one minute off moves it by 1.6 km.
+/// to fit. A central meridian that is one minute off moves it by 1.6 km. The furthest one is named,
+/// since a wrong one that took part in a fit carries the others along.
 void RequireTargetsOnPlane(const NetworkInput& input, const AdjustmentResult& freeResult)
 {
     if (!freeResult.positioned)
         return;
     const auto transform = MakeTargetPlaneTransform(input.projection);
     const NameIndex points(freeResult.points, &AdjustedPoint::name);
+    const ControlPoint* furthest = nullptr;
+    double largest = LargestOffset;
     for (const ControlPoint& control : input.controls) {
         const AdjustedPoint* point = points.Find(control.id);
         if (!point || !control.hasTarget || !control.targetHorizontal)
             continue;
         const auto [dx, dy, dH] = ToTriple(transform(ToPoint(point->xyz))) - control.target;
-        if (const double offset = std::hypot(dx, dy); !(offset <= LargestOffset))
-            ThrowRuntimeError(
-                "二维目标坐标与工程投影平面不符：" + control.id + " 偏离其近似位置 " +
-                JqShared::FormatFixedNumber(offset / 1000, 1) + " km" +
-                DescribeSameTarget(input, control) +
-                "；请核对目标坐标、近似经纬度、中央子午线、加常数和四参数。"
-                "目标坐标在地方坐标系里时，请先在“坐标系统”的“参数计算”页求出并应用参数");
+        if (const double offset = std::hypot(dx, dy); !(offset <= largest)) {
+            furthest = &control;
+            largest = offset;
+        }
     }
+    if (furthest)
+        ThrowRuntimeError("二维目标坐标与工程投影平面不符：" + furthest->id + " 偏离其近似位置 " +
+                          JqShared::FormatFixedNumber(largest / 1000, 1) + " km" +
+                          DescribeSameTarget(input, *furthest) +
+                          "；请核对目标坐标、近似经纬度、中央子午线、加常数和四参数。"
+                          "目标坐标在地方坐标系里时，请先在“坐标系统”的“参数计算”页求出并应用参数");
 }
 
 /// Fills the plane coordinates and target residuals; returns the largest in a held component.
