@@ -3,7 +3,6 @@
 #include "forms/Layouts.h"
 #include "gnss/baselines/TaskParticipation.h"
 #include "gnss/conversion/ResultWarnings.h"
-#include "gnss/quality/CoordinateListings.h"
 #include "results/GnssResultSelector.h"
 #include "tables/ControlPointTexts.h"
 #include "tables/GnssTexts.h"
@@ -99,10 +98,6 @@ QString ResultHtml(const Project& project, const AdjustmentResult& result)
                  estimate(test.suggestedReferenceFactor), estimate(test.sigmaRatio));
     for (const std::string& warning : JqAlgorithm::Gnss::FindResultWarnings(project, result))
         html += "<li><b>" + Escaped(warning) + "</b></li>";
-    const auto doubt = JqAlgorithm::Gnss::FindQuietDoubt(
-        project, JqAlgorithm::Gnss::CoordinateRows(project, &result));
-    if (!doubt.empty())
-        html += "<li>" + Escaped(doubt) + "</li>";
     for (const std::string& check : JqAlgorithm::Gnss::DescribeKnownChecks(project, result))
         html += "<li>" + Escaped(check) + "</li>";
     for (const std::string& note : result.notes)

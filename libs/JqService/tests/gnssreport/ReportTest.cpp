@@ -376,7 +376,7 @@ TEST_F(Report, PlanarResultThatHoldsNoHeightShowsNone)
     EXPECT_THAT(part, HasSubstr("成果的高程不可使用"));
 }
 
-TEST_F(Report, LatitudesOfAnotherPlaneHaveTheirWarning)
+TEST_F(Report, CoordinatesOfAnotherPlaneHaveTheirWarning)
 {
     for (ControlPoint& control : project.controls) {
         control.geodeticInput = JqAlgorithm::Gnss::ToGeodetic(control.coordinate, {});
@@ -388,6 +388,8 @@ TEST_F(Report, LatitudesOfAnotherPlaneHaveTheirWarning)
     project.projection.projectionHeight = 500;
     const AdjustmentResult off = Adjust(TwoDimensional);
     EXPECT_THAT(PartOf(Html({&off}), TwoDimensional), warning);
+    const AdjustmentResult free = Adjust(Free);
+    EXPECT_THAT(Html({&free}), HasSubstr("成果的 X、Y 还不在已知点的坐标系里"));
 }
 
 TEST_F(Report, WeightsTellAutomaticFromManual)

@@ -123,7 +123,7 @@ std::vector<std::string> DescribeKnownChecks(const Project& project, const Adjus
 {
     const auto rows = FreeRows(project, result);
     const auto comparisons = CompareWithKnown(project, rows);
-    std::vector<std::string> sentences;
+    std::vector<std::string> sentences{FindQuietDoubt(project, CoordinateRows(project, &result))};
     for (const KnownComparison& known : std::span(comparisons).first(2)) {
         std::vector<std::string> unchecked;
         double unseen = 0;

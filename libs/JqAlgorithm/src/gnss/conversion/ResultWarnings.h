@@ -31,7 +31,7 @@ std::string FindQuietDoubt(const JqDomain::Gnss::Project& project,
 /// they have in common.
 std::string FindObservationDoubt(const JqDomain::Gnss::QualityCheckSet& checks);
 
-/// How large an error in the known values would stay unseen: a statement, no doubt.
+/// The quiet doubt, and how large an error in the known values would stay unseen.
 std::vector<std::string> DescribeKnownChecks(const JqDomain::Gnss::Project& project,
                                              const JqDomain::Gnss::AdjustmentResult& result);
 
