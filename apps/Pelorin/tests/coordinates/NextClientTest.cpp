@@ -639,10 +639,32 @@ TEST_F(NextClient, AHeightFitIsNotDoubtedForThePointsThatItWasChosenFor)
     restart();
     EXPECT_THAT(fit(sloping), Not(HasSubstr(doubt))) << "the next day";
     EXPECT_THAT(fit(next), HasSubstr(doubt));
+    runWithFile("导入参数", folder.path("甲.T47"));
+    convert("P,31.81,117.21,40");
+    EXPECT_THAT(fit({.turn = 0.02, .latitude = 34, .slope = 0.1}), HasSubstr(doubt))
+        << "heights that lie as far apart, at another place";
     selectEntry(*window, "高程拟合:", "平面拟合");
     runWithFile("导入参数", folder.path("甲.T47"));
     EXPECT_THAT(fit(sloping), Not(HasSubstr(doubt))) << "from their file";
     EXPECT_THAT(fit(next), HasSubstr(doubt));
+}
+
+TEST_F(NextClient, KnownPointsBringTheMeridianOfACitysOwnPlane)
+{
+    const struct {
+        const char* what;
+        Site site;
+        const char* meridian;
+    } cases[] = {
+        {"its own", {.meridian = 118.5, .turn = 1e-5, .latitude = 33.3}, "118:30:00.00000E"},
+        {"on a plateau", {.meridian = 102.75, .height = 1900, .latitude = 25}, "102:45:00.00000E"},
+        {"a site's frame, turned", {.meridian = 118.5, .turn = 0.01}, "120:00:00.00000E"},
+        {"of small numbers", {.meridian = 118.5, .origin = 3e6}, "120:00:00.00000E"},
+    };
+    for (const auto& [what, site, shown] : cases) {
+        fit(site);
+        EXPECT_EQ(meridian().text(), shown) << what;
+    }
 }
 
 TEST_F(NextClient, AKeptMeridianThatCannotBeTheirsGivesWay)

@@ -1,7 +1,10 @@
 #include "coordinates/ControlPointPlane.h"
 
+#include "AngleUnits.h"
 #include "Errors.h"
+#include "coordinates/DataPlace.h"
 #include "coordinates/T47Transformer.h"
+#include "text/AngleText.h"
 
 #include <algorithm>
 
@@ -24,6 +27,15 @@ std::optional<UCoordinatePoint> Moved(const T47ParameterSet& set, CoordinateKind
     return failure ? std::nullopt : std::optional(moved);
 }
 
+/// Infinite where it isn't converted.
+double ErrorAt(const T47ControlPoint& point, const T47ParameterSet& set, CoordinateKind from,
+               CoordinateKind to)
+{
+    const auto moved = Moved(set, from, to, point);
+    return moved ? std::hypot(moved->x - point.x, moved->y - point.y, moved->z - point.h)
+                 : HUGE_VAL;
+}
+
 const double Radius = EllipsoidParameters().semiMajorAxis;
 
 T47ParameterSet OrdinaryProjection(const std::string& centralMeridianText)
@@ -39,19 +51,16 @@ bool LeadsToTarget(const T47ParameterSet& set, CoordinateKind sourceKind, Coordi
                    const std::vector<T47ControlPoint>& points)
 {
     return std::ranges::any_of(points, [&](const T47ControlPoint& point) {
-        const auto moved = Moved(set, sourceKind, targetKind, point);
-        return moved && std::hypot(moved->x - point.x, moved->y - point.y, moved->z - point.h) < 1;
+        return ErrorAt(point, set, sourceKind, targetKind) < 1;
     });
 }
 
-double LargestHeightError(const T47ParameterSet& set, CoordinateKind sourceKind,
-                          CoordinateKind targetKind, const std::vector<T47ControlPoint>& points)
+double LargestError(const T47ParameterSet& set, CoordinateKind sourceKind,
+                    CoordinateKind targetKind, const std::vector<T47ControlPoint>& points)
 {
     double largest = 0;
-    for (const T47ControlPoint& point : points) {
-        const auto moved = Moved(set, sourceKind, targetKind, point);
-        largest = std::max(largest, moved ? std::abs(moved->z - point.h) : HUGE_VAL);
-    }
+    for (const T47ControlPoint& point : points)
+        largest = std::max(largest, ErrorAt(point, set, sourceKind, targetKind));
     return largest;
 }
 
@@ -75,6 +84,43 @@ std::optional<double> HeightOfTargetPlane(const std::string& centralMeridianText
         height = (stretch - 1) * Radius;
     }
     return height;
+}
+
+std::optional<double> MeridianOfTargetPlane(CoordinateKind sourceKind,
+                                            const std::vector<T47ControlPoint>& points)
+{
+    constexpr double OtherDatum = 150, LengthError = 0.1;       // metres
+    constexpr double LargestTurn = 1e-3, LargestStretch = 8e-4; // that of 5000 m
+    if (points.size() < 2 || sourceKind != CoordinateKind::Geodetic ||
+        !IsOnGaussPlane(points[0].y, points[0].x))
+        return {};
+    const T47ControlPoint& first = points[0];
+    const T47ControlPoint& second = *std::ranges::max_element(points, {}, [&](const auto& point) {
+        return std::hypot(point.x - first.x, point.y - first.y);
+    });
+    const double east = first.y - CentralEastingOf(ZoneNumber(first.y)) + CentralEastingOf(0);
+    const double metresPerDegree = 111'320 * std::cos(first.B * RadiansPerDegree);
+    const auto onPlane = [&](const T47ControlPoint& point, double meridian) {
+        return Moved(OrdinaryProjection(JqShared::FormatDmsAngle(meridian, 'E')), sourceKind,
+                     CoordinateKind::Plane, point);
+    };
+    double meridian = first.L;
+    for (int i = 0; i < 3; ++i)
+        if (const auto plane = onPlane(first, meridian))
+            meridian += (plane->y - east) / metresPerDegree;
+    meridian = std::round(meridian * 60) / 60;
+
+    const auto from = onPlane(first, meridian), to = onPlane(second, meridian);
+    if (!from || !to)
+        return {};
+    const double scale = first.x / from->x; // a northing counts from the equator
+    const double north = to->x - from->x, aside = to->y - from->y;
+    const double turned =
+        std::hypot(second.x - first.x - north * scale, second.y - first.y - aside * scale);
+    const bool isSame = std::abs(from->y - east) < OtherDatum &&
+                        std::abs(scale - 1) < LargestStretch &&
+                        turned < LargestTurn * std::hypot(north, aside) + LengthError;
+    return isSame ? std::optional(meridian) : std::nullopt;
 }
 
 std::optional<double> HeightOfTargetLengths(const std::string& centralMeridianText, double height,

@@ -27,10 +27,11 @@ using namespace JqAlgorithm;
 
 namespace {
 
-/// Known coordinates tell their plane's meridian: the one that is set, since many cities have their
-/// own, or that of a zone. Those of a site's own frame don't; there one that is set stays, unless
+/// Known coordinates tell their plane's meridian: the one that is set, that of a zone, or a city's
+/// own. Those of a site's own frame don't; there one that is set stays, unless
 /// the points lie too far from it to be projected.
-void SuggestMeridian(ParameterPanel& panel, const TextRow& pair)
+void SuggestMeridian(ParameterPanel& panel, const TextRow& pair,
+                     const std::vector<T47ControlPoint>& points)
 {
     constexpr double FarthestFromMeridian = 6;
     const auto source = ReadPoint(pair, 1, {.heightOptional = true});
@@ -43,8 +44,10 @@ void SuggestMeridian(ParameterPanel& panel, const TextRow& pair)
     const bool isSet = JqShared::IsValidCentralMeridianText(panel.centralMeridianText()) &&
                        JqShared::ReadCentralMeridian(panel.centralMeridianText(), meridian) &&
                        std::abs(longitude - meridian) <= FarthestFromMeridian;
-    const auto known = isSet ? MeridianOfKnownEasting(latitude, longitude, easting, meridian)
-                             : MeridianOfEasting(latitude, longitude, easting);
+    auto known = isSet ? MeridianOfKnownEasting(latitude, longitude, easting, meridian)
+                       : MeridianOfEasting(latitude, longitude, easting);
+    if (!known && panel.kind(ParameterPanel::Target) == CoordinateKind::Plane)
+        known = MeridianOfTargetPlane(panel.kind(ParameterPanel::Source), points);
     const double ordinary = NearestThreeDegreeCentralMeridian(longitude);
     if (known || !isSet || meridian == ordinary)
         panel.setCentralMeridianText(JqShared::FormatDmsAngle(known.value_or(ordinary), 'E'));
@@ -204,7 +207,8 @@ void ControlPointPage::suggestMeridian()
     const auto& panel = m_context.panel;
     if (m_table->rowCount() > 0 && panel.kind(ParameterPanel::Source) == CoordinateKind::Geodetic &&
         std::exchange(m_hasNewPoints, false))
-        SuggestMeridian(m_context.panel, m_table->texts(0, Name, Residuals - Name));
+        SuggestMeridian(m_context.panel, m_table->texts(0, Name, Residuals - Name),
+                        collectControlPoints().points);
 }
 
 void ControlPointPage::showPairs(const TextRows& pairs)
@@ -292,12 +296,14 @@ void ControlPointPage::calculateT47Parameters()
             QString("T47 参数计算失败：%1").arg(ToQString(ExplainT47Failure(result.message))));
     const bool stretches = panel.method() == T47CalculationMethod::FourParameter &&
                            StretchesLengths(result.parameters.forward);
+    const double errorOfLastSet =
+        panel.jobs().isSetTakenOver()
+            ? HUGE_VAL
+            : LargestError(panel.lastAdopted().set, panel.kind(ParameterPanel::Source),
+                           panel.kind(ParameterPanel::Target), collected.points);
     const bool isPlain = panel.method() == T47CalculationMethod::Standard2000;
     if (!isPlain && !stretches)
         noteFit(collected.points);
-    const double errorOfLastSet =
-        LargestHeightError(panel.lastAdopted().set, panel.kind(ParameterPanel::Source),
-                           panel.kind(ParameterPanel::Target), collected.points);
     panel.adoptFit(result.parameters, isPlain ? "标准2000" : m_file, jobData(), targetData());
     for (std::size_t i = 0; i < result.residuals.size(); ++i) {
         const auto& residual = result.residuals[i];
@@ -322,7 +328,8 @@ void ControlPointPage::restoreMeridian()
         panel.method() != T47CalculationMethod::Standard2000 &&
         panel.kind(ParameterPanel::Source) == CoordinateKind::Geodetic &&
         panel.centralMeridianText() == panel.lastAdopted().plane.centralMeridianText)
-        SuggestMeridian(panel, m_table->texts(0, Name, Residuals - Name));
+        SuggestMeridian(panel, m_table->texts(0, Name, Residuals - Name),
+                        collectControlPoints().points);
 }
 
 /// The lengths between known points tell whether a height that another job left is theirs, too.
@@ -346,11 +353,13 @@ void ControlPointPage::checkHeightFit(const std::vector<T47Residual>& residuals,
 {
     constexpr double LargestExpected = 0.05; // metres
     auto& [panel, log] = m_context;
-    double largest = 0;
-    for (const T47Residual& residual : residuals)
-        largest = std::max(largest, std::abs(residual.dh));
+    double largest = 0, error = 0;
+    for (const auto& [name, dx, dy, dh] : residuals) {
+        largest = std::max(largest, std::abs(dh));
+        error = std::max(error, std::hypot(dx, dy, dh));
+    }
     if (panel.method() == T47CalculationMethod::FourParameter && !panel.hasUserChosenHeightFit() &&
-        largest > LargestExpected && errorOfLastSet > largest + LargestExpected)
+        largest > LargestExpected && errorOfLastSet > error + LargestExpected)
         log.appendWarning(QString("高程残差最大 %1 m，而高程拟合“%2”是随上次的参数来的，请核对")
                               .arg(FixedText(largest, 2), panel.heightFitName()));
 }

@@ -34,6 +34,7 @@ public:
     /// what made the last result.
     QString madeWith() const;
 
+    bool isSetTakenOver() const { return m_set->isTakenOver(m_kept.data()); }
     bool isHeightTakenOver() const { return m_height->isTakenOver(m_kept.data()); }
     /// The shown data say themselves that this is theirs.
     void confirmMeridian() { m_meridian->serve(m_kept.data()); }
