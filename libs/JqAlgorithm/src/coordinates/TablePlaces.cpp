@@ -233,7 +233,7 @@ Proof ProofOf(const TableColumns& columns, std::size_t first, std::size_t second
 
 bool MayBeCode(const TableColumns& columns, std::size_t i)
 {
-    constexpr double Steep = 0.2;
+    constexpr double Steep = 0.1; // long plots vary no more from west to east
     const auto extent = [&](std::size_t column) {
         const auto hasNumber = [](const auto& value) { return value.has_value(); };
         const auto number = [](const auto& value) { return value->number; };
