@@ -85,7 +85,7 @@ Arrangement Arrange(const TableColumns& columns, std::size_t name,
 {
     Arrangement arrangement{&columns[name]};
     std::size_t behind = 0;
-    for (const TablePlace& place : places | std::views::take(2)) {
+    for (const TablePlace& place : places) {
         arrangement.insert(arrangement.end(), {&columns[place.north], &columns[place.east],
                                                place.height ? &columns[*place.height] : nullptr});
         behind = std::max({behind, place.behind(), place.height.value_or(0) + 1});
@@ -206,6 +206,7 @@ Arrangement Decide(const TableColumns& columns, std::optional<CoordinateKind> wa
     if (wanted && places[0].kind && places[0].kind != wanted)
         std::ranges::stable_partition(
             places, [&](const TablePlace& place) { return place.kind == wanted; });
+    places.resize(std::min<std::size_t>(places.size(), 2)); // a point and what it corresponds to
     const auto kind = places[0].kind ? places[0].kind : wanted;
     if (kind == CoordinateKind::Geodetic && MayBePacked(columns, places[0]))
         notes.doubt =

@@ -181,6 +181,15 @@ TEST(TableLayout, TheChosenKindComesFirst)
     EXPECT_EQ(metres[2][1], "");
 }
 
+TEST(TableLayout, NamesTwoPlacesAtMost)
+{
+    TextRows rows{{"点名", "X54", "Y54", "H54", "等级", "X80", "Y80", "H80", "东2000", "北2000"},
+                  {"K1", "812.5", "934.2", "1", "E", "813.5", "935.2", "2", "936.2", "814.5"}};
+    EXPECT_EQ(ArrangePointTable(rows).columns,
+              "各列的读法：点名＝第 1 列，北＝第 2 列，东＝第 3 列，高＝第 4 列，北＝第 6 列，"
+              "东＝第 7 列，高＝第 8 列");
+}
+
 TEST(TableLayout, SaysWhatItTookForGranted)
 {
     const auto notes = [](TextRows rows) {
