@@ -28,18 +28,16 @@ using namespace JqAlgorithm;
 namespace {
 
 /// Known coordinates tell their plane's meridian: the one that is set, that of a zone, or a city's
-/// own. Those of a site's own frame don't; there one that is set stays, unless
-/// the points lie too far from it to be projected.
-void SuggestMeridian(ParameterPanel& panel, const TextRow& pair,
-                     const std::vector<T47ControlPoint>& points)
+/// own. Those of a site's own frame don't; there one that is set stays, unless the points lie too
+/// far from it to be projected.
+void SuggestMeridian(ParameterPanel& panel, const std::vector<T47ControlPoint>& points)
 {
     constexpr double FarthestFromMeridian = 6;
-    const auto source = ReadPoint(pair, 1, {.heightOptional = true});
-    const auto [latitude, longitude, height] = source.point;
-    // An empty row is none, and plane coordinates read as degrees too.
-    if (!source || std::abs(latitude) > 90 || longitude < 0 || longitude > 180)
+    if (points.empty())
         return;
-    const double easting = ReadPoint(pair, 4, panel.notation(ParameterPanel::Target)).point.y;
+    const double latitude = points[0].B, longitude = points[0].L, easting = points[0].y;
+    if (std::abs(latitude) > 90 || longitude < 0 || longitude > 180)
+        return; // plane coordinates read as degrees, too
     double meridian = 0;
     const bool isSet = JqShared::IsValidCentralMeridianText(panel.centralMeridianText()) &&
                        JqShared::ReadCentralMeridian(panel.centralMeridianText(), meridian) &&
@@ -207,8 +205,7 @@ void ControlPointPage::suggestMeridian()
     const auto& panel = m_context.panel;
     if (m_table->rowCount() > 0 && panel.kind(ParameterPanel::Source) == CoordinateKind::Geodetic &&
         std::exchange(m_hasNewPoints, false))
-        SuggestMeridian(m_context.panel, m_table->texts(0, Name, Residuals - Name),
-                        collectControlPoints().points);
+        SuggestMeridian(m_context.panel, collectControlPoints().points);
 }
 
 void ControlPointPage::showPairs(const TextRows& pairs)
@@ -286,7 +283,7 @@ void ControlPointPage::calculateT47Parameters()
         return refuse("控制点不足", ToQString(shortage));
 
     panel.jobs().showData(jobData(), ParameterJobs::Fit);
-    restoreMeridian();
+    restoreMeridian(collected.points);
     settleHeight(collected.points);
     const auto result = JqWorkflow::T47ParameterWorkflow::Calculate(makeRequest(collected));
     m_table->clearTexts(Residuals, 3);
@@ -321,15 +318,14 @@ void ControlPointPage::calculateT47Parameters()
 }
 
 /// As far as the points tell it, and nobody typed another since the file was read.
-void ControlPointPage::restoreMeridian()
+void ControlPointPage::restoreMeridian(const std::vector<T47ControlPoint>& points)
 {
     auto& panel = m_context.panel;
     if (std::exchange(m_hasMeridianOfFile, false) &&
         panel.method() != T47CalculationMethod::Standard2000 &&
         panel.kind(ParameterPanel::Source) == CoordinateKind::Geodetic &&
         panel.centralMeridianText() == panel.lastAdopted().plane.centralMeridianText)
-        SuggestMeridian(panel, m_table->texts(0, Name, Residuals - Name),
-                        collectControlPoints().points);
+        SuggestMeridian(panel, points);
 }
 
 /// The lengths between known points tell whether a height that another job left is theirs, too.

@@ -50,7 +50,7 @@ private:
     JqDomain::T47CalculationRequest makeRequest(const Collected& collected) const;
     std::optional<double> settlePlane(const std::vector<JqDomain::T47ControlPoint>& points);
     void noteFit(const std::vector<JqDomain::T47ControlPoint>& points);
-    void restoreMeridian();
+    void restoreMeridian(const std::vector<JqDomain::T47ControlPoint>& points);
     void settleHeight(const std::vector<JqDomain::T47ControlPoint>& points);
     void checkHeightFit(const std::vector<JqDomain::T47Residual>& residuals, double errorOfLastSet);
     void refuse(const QString& title, const QString& message);
