@@ -5,6 +5,7 @@
 #include "gnss/conversion/ResultWarnings.h"
 #include "gnss/exports/CoordinateCsv.h"
 #include "gnss/exports/ResultExports.h"
+#include "gnss/quality/ObservationDoubt.h"
 #include "gnss/quality/ResultComparisons.h"
 #include "tables/GnssTexts.h"
 #include "text/NameList.h"

@@ -4,6 +4,7 @@
 #include "gnss/conversion/ResultWarnings.h"
 #include "gnss/quality/CoordinateListings.h"
 #include "gnss/quality/LoopSearch.h"
+#include "gnss/quality/ObservationDoubt.h"
 #include "gnss/quality/QualityStandards.h"
 #include "gnss/quality/RawObservationChecks.h"
 #include "gnss/quality/ResultGrading.h"

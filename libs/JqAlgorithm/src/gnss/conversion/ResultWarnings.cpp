@@ -2,12 +2,11 @@
 
 #include "gnss/conversion/KnownComparison.h"
 #include "gnss/quality/CoordinateListings.h"
+#include "gnss/quality/ObservationDoubt.h"
 #include "text/NameList.h"
 #include "text/NumberText.h"
 
 #include <algorithm>
-#include <ranges>
-#include <set>
 
 namespace JqAlgorithm::Gnss {
 
@@ -44,30 +43,6 @@ std::string DescribeMisfits(const Project& project, std::span<const KnownCompari
                     comparisons[1].values.size() > 2
                 ? "。高程都无误时，请重新计算并应用参数，包括高程；仍然不符时，在“高程拟合”页改选平面"
                 : "");
-}
-
-double SizeMm(const QualityCheckItem& item)
-{
-    return std::hypot(item.component1Mm, item.component2Mm, item.component3Mm);
-}
-
-/// Lengths alone are judged of repeated baselines, which an antenna height that is some centimetres
-/// off hardly changes.
-bool HasOtherHeight(const QualityCheckItem& item)
-{
-    if (item.kind != QualityCheckKind::RepeatedBaseline)
-        return false;
-    const double honestMm = 50 + 3e-3 * item.meanLengthM; // of short sessions
-    return std::pow(SizeMm(item), 2) - std::pow(item.totalMm, 2) > std::pow(honestMm, 2);
-}
-
-std::set<std::string> StationsOf(const QualityCheckItem& item)
-{
-    std::set<std::string> stations;
-    const auto names = std::string_view(item.name).substr(0, item.name.find("（"));
-    for (const auto name : std::views::split(names, std::string_view("—")))
-        stations.emplace(name.begin(), name.end());
-    return stations;
 }
 
 /// In a constrained network, what is held shows no misfit.
@@ -163,32 +138,6 @@ std::string FindApproximateFit(const Project& project)
     return "控制点 " + JqShared::ListNames(names, "点") +
            " 的经纬度取自自由网。整网只有单点定位或概略位置时，它可能偏差几米："
            "这组参数只适合本网和以本网为基站的数据，转换 RTK 等其他来源的数据会带上这个偏差";
-}
-
-std::string FindObservationDoubt(const QualityCheckSet& checks)
-{
-    std::set<std::string> common; // the stations through which all of them go
-    const QualityCheckItem* worst = nullptr;
-    int count = 0, exceeded = 0;
-    for (const QualityCheckItem& item : checks.items) {
-        if (!IsExceeded(StatusOf(item)) && !HasOtherHeight(item))
-            continue;
-        const auto stations = StationsOf(item);
-        if (count++ == 0)
-            common = stations;
-        std::erase_if(common, [&](const auto& name) { return !stations.contains(name); });
-        exceeded += IsExceeded(StatusOf(item));
-        if (!worst || SizeMm(item) > SizeMm(*worst))
-            worst = &item;
-    }
-    if (!worst)
-        return {};
-    return (common.size() == 1 ? *common.begin() + " 的重复基线或闭合环"
-                               : "重复基线或闭合环 " + worst->name + " ") +
-           (count > 1 ? "等" : "") + "相差达 " +
-           JqShared::FormatFixedNumber(SizeMm(*worst) / 1000, 3) + " m，" +
-           (exceeded > 0 ? std::to_string(exceeded) + " 项超限" : "长度却相符") +
-           "：多半是某个时段的天线高、对中或点名有误，或点位动过，请核对";
 }
 
 std::vector<std::string> FindResultWarnings(const Project& project, const AdjustmentResult& result)

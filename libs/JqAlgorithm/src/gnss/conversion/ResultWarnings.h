@@ -27,10 +27,6 @@ std::vector<std::string> FindKnownDoubts(const JqDomain::Gnss::Project& project,
 std::string FindQuietDoubt(const JqDomain::Gnss::Project& project,
                            std::span<const JqDomain::Gnss::CoordinateRow> rows);
 
-/// Repeated baselines and loops that exceed their limits or differ in height, and the station that
-/// they have in common.
-std::string FindObservationDoubt(const JqDomain::Gnss::QualityCheckSet& checks);
-
 /// The quiet doubt, and how large an error in the known values would stay unseen.
 std::vector<std::string> DescribeKnownChecks(const JqDomain::Gnss::Project& project,
                                              const JqDomain::Gnss::AdjustmentResult& result);
