@@ -138,13 +138,15 @@ FitHolds FindFitHolds(const Project& project, CommonPointFitKind kind,
     for (Eigen::Index row = 0; const auto& [name, known] : fitted)
         design.row(row++) = termsAt(places[name]);
     const Eigen::MatrixXcd solution = design.completeOrthogonalDecomposition().pseudoInverse();
+    const Eigen::MatrixXcd cofactors = solution * solution.adjoint();
 
     // Two heights differ by the geoid's slope, too, which only a third one tells.
     const bool isUnchecked = !isPlane && fitted.size() < 3;
     FitHolds holds;
     for (const auto& [name, place] : places) {
         const bool tookPart = fitted.contains(name);
-        const double leverage = (termsAt(place) * solution).squaredNorm();
+        const auto at = termsAt(place);
+        const double leverage = (at * cofactors * at.adjoint()).value().real();
         holds[name] = {tookPart && isUnchecked ? 1 : leverage, tookPart};
     }
     return holds;
