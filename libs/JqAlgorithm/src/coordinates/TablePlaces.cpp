@@ -125,13 +125,13 @@ std::size_t FirstByPosition(const TableColumns& columns)
             return true;
         if (ProofOf(columns, i, i + 1) != Proof::None || AreGeocentric(columns, i))
             return false;
-        const std::size_t lengths = CountLengths(columns, i + 1);
         const bool hasHeight = MayBeHeight(columns, i + 2);
-        const bool isNoCoordinate = MayBeHeight(columns, i) && !MayBeHeight(columns, i + 1);
-        return (ProofOf(columns, i + 1, i + 2) != Proof::None &&
-                !(columns[i].HasDecimals() && hasHeight)) ||
-               (isNoCoordinate && !hasHeight && lengths > 1) ||
-               (!columns[i].HasDecimals() && lengths > 1 && lengths % 3 == 0) || isRing(i);
+        if (ProofOf(columns, i + 1, i + 2) != Proof::None) // an easting and its height may seem so
+            return !columns[i].HasDecimals() || !hasHeight;
+        const bool isTooSmall = MayBeHeight(columns, i) && !MayBeHeight(columns, i + 1);
+        const std::size_t lengths = CountLengths(columns, i + 1);
+        return lengths > 1 && ((isTooSmall && !hasHeight) || isRing(i) ||
+                               (!columns[i].HasDecimals() && lengths % 3 == 0));
     };
     if (ProofOf(columns, 0, 1) != Proof::None && ProofOf(columns, 1, 2) == Proof::None &&
         (columns.size() == 2 || MayBeHeight(columns, 2)))
