@@ -26,6 +26,7 @@ protected:
         double size = 0.03; ///< degrees
         double origin = 0;  ///< of a frame of small numbers, metres from the plane's
         double slope = 0;   ///< of the known heights, from point to point
+        double north = 0;   ///< by which the frame is shifted
     };
 
     static QByteArray pairs(const Site& site)
@@ -41,15 +42,16 @@ protected:
             const double east = x * std::sin(site.turn) + y * std::cos(site.turn);
             const auto source = site.isPlane ? plane : place;
             const int decimals = site.isPlane ? 4 : 10;
-            text += QString("K%1,%2,%3,%4,%5,%6,%7\n")
-                        .arg(i)
-                        .arg(source.x, 0, 'f', decimals)
-                        .arg(source.y, 0, 'f', decimals)
-                        .arg(place.z)
-                        .arg(3500000 - site.origin + 400 * site.turn + north, 0, 'f', 4)
-                        .arg(500000 - site.origin / 10 + east, 0, 'f', 4)
-                        .arg(place.z - 12 + site.slope * i)
-                        .toUtf8();
+            text +=
+                QString("K%1,%2,%3,%4,%5,%6,%7\n")
+                    .arg(i)
+                    .arg(source.x, 0, 'f', decimals)
+                    .arg(source.y, 0, 'f', decimals)
+                    .arg(place.z)
+                    .arg(3500000 - site.origin + 400 * site.turn + site.north + north, 0, 'f', 4)
+                    .arg(500000 - site.origin / 10 + east, 0, 'f', 4)
+                    .arg(place.z - 12 + site.slope * i)
+                    .toUtf8();
         }
         return text;
     }
@@ -92,6 +94,7 @@ TEST_F(NextClient, AProjectionHeightThatIsNotTheirsGivesWayOrIsNamed)
          500,
          "投影面高是 500 m，而控制点的目标坐标约在 0 m 的投影面上"},
         {"a frame of its own", ownFrame, 0, nullptr},
+        {"shifted to the north", {.size = 0.08, .north = 36}, 0, nullptr},
         {"a small one",
          {.turn = 0.01, .size = 0.001},
          500,

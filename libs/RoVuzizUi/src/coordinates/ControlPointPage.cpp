@@ -392,8 +392,12 @@ std::optional<double> ControlPointPage::settlePlane(const std::vector<T47Control
         panel.jobs().confirmMeridian();
         panel.jobs().confirmHeight();
     }
+    // A frame that is shifted to the north looks like a higher plane, but for its lengths.
+    const bool isShifted =
+        known && HeightOfTargetLengths(panel.centralMeridianText(), *known, source, points) ==
+                     panel.projectionHeight();
     // Points move by half as much. A phone's or a free network's position may be off.
-    return difference > 60 ? known : std::nullopt;
+    return difference > 60 && !isShifted ? known : std::nullopt;
 }
 
 void ControlPointPage::noteFit(const std::vector<T47ControlPoint>& points)
