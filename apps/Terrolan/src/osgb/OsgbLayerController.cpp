@@ -47,13 +47,12 @@ QString PlaceLine(const QString& source, const JqDomain::ObliqueIndexData& index
         .arg(source, QString::number(place.x, 'f', 4), QString::number(place.y, 'f', 4));
 }
 
-/// Nothing else says where it lies.
-bool IsPlacedByOthersSet(const JqDomain::ObliqueIndexData& index, const JobData& setsJob)
+bool LiesElsewhere(const JqDomain::ObliqueIndexData& index, const JobData& job)
 {
     const auto& [east, north, height] = index.insert.translation;
     const JobData present = JobData::OfFile(
         ToQString(index.datasetRoot), {.degrees = JqDomain::MapExtent{east, east, north, north}});
-    return present.isElsewhere(setsJob) && !DeVozIO::FindDeclaredOsgbPlace(index);
+    return present.isElsewhere(job);
 }
 
 /// An index that exists may hold the place of a saved globe layer, which this one lacks.
@@ -114,7 +113,8 @@ void OsgbLayerController::chooseGlobeIndex()
 }
 
 void OsgbLayerController::loadOntoGlobe(const FindModel& findModel, const QString& failureTitle,
-                                        const QString& status, const JobData& setsJob)
+                                        const QString& status,
+                                        const std::optional<JobData>& setsJob)
 {
     startLoad(failureTitle, findModel, [this, status, setsJob](ReadModel& read) {
         IndexedModel& model = *read.model;
@@ -127,9 +127,12 @@ void OsgbLayerController::loadOntoGlobe(const FindModel& findModel, const QStrin
         const bool isKept =
             model.index == stored || JqShared::Attempt(&error, [&] { Save(model); });
         Require(isKept || isFromIndex, error);
-        showOnGlobe(read, status);
-        if (IsPlacedByOthersSet(model.index, setsJob))
-            m_context.messages.report(TakenOverSentence("转换参数（" + setsJob.name + "）"));
+        if (!setsJob || DeVozIO::FindDeclaredOsgbPlace(model.index))
+            return showOnGlobe(read, status);
+        const QString set = "转换参数 " + NameOfDefaultParameters();
+        showOnGlobe(read, status + "（" + set + "）");
+        if (LiesElsewhere(model.index, *setsJob))
+            m_context.messages.report(TakenOverSentence(set + "（" + setsJob->name + "）"));
     });
 }
 

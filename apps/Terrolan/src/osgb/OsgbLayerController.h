@@ -6,6 +6,7 @@
 #include "osgb/MapOsgbLayers.h"
 
 #include <functional>
+#include <optional>
 
 namespace Terrolan {
 
@@ -21,9 +22,10 @@ private:
     void choosePlanarFolder();
     void chooseProjectedFolder();
 
-    /// `setsJob` is that of the T47 set by which the model is placed now.
+    /// `setsJob` is that of the project's set, if it places the model now.
     void loadOntoGlobe(const FindModel& findModel, const QString& failureTitle,
-                       const QString& status, const RoVuzizUi::JobData& setsJob = {});
+                       const QString& status,
+                       const std::optional<RoVuzizUi::JobData>& setsJob = {});
     void showOnGlobe(const ReadModel& read, const QString& status);
     /// Reads the model on another thread, then calls `show`. What either throws is shown in a box.
     void startLoad(const QString& failureTitle, const FindModel& findModel,

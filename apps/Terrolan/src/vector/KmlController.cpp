@@ -159,8 +159,9 @@ std::optional<KmlImportRequest> KmlController::askForTarget(ViewKind view,
         dialog.preferT47();
     if (t47 == RoVuzizUi::DefaultT47ParameterFilePath())
         dialog.noteT47Job(RoVuzizUi::JobOfDefaultParameters(), DataOf(geographic));
+    m_takenOver.clear();
     QObject::connect(&dialog, &KmlTargetDialog::takenOver,
-                     [this](const QString& sentence) { m_context.messages.appendLog(sentence); });
+                     [this](const QString& sentence) { m_takenOver = sentence; });
     if (dialog.exec() != QDialog::Accepted)
         return std::nullopt;
     return dialog.request(geographic.sourcePath);
@@ -177,9 +178,14 @@ void KmlController::addKmlLayer(ViewKind view, const KmlImportRequest& request,
     m_context.layers.addLayer(id, name);
     updateOverlay(view);
     zoomToKmlLayer(id, name);
-    const QString set = ToQString(request.t47ParameterFile).section('/', -2);
+    const QString file = ToQString(request.t47ParameterFile);
+    const QString set = file == RoVuzizUi::DefaultT47ParameterFilePath()
+                            ? RoVuzizUi::NameOfDefaultParameters()
+                            : file.section('/', -2);
     m_context.messages.report(QString("KML 已加载到%1：%2").arg(TargetOf(view).shortName, name) +
-                              (set.isEmpty() ? "" : "（T47 参数文件 " + set + "）"));
+                              (set.isEmpty() ? "" : "（转换参数 " + set + "）"));
+    if (!m_takenOver.isEmpty())
+        m_context.messages.report(std::exchange(m_takenOver, {}));
 }
 
 KmlLayer* KmlController::findLayer(const LayerId& id)

@@ -57,6 +57,7 @@ private:
     VectorOverlays& m_overlays;
     std::vector<KmlLayer> m_layers;
     int m_nextNumber = 1;
+    QString m_takenOver; ///< what to say of the set when the file is there
     JqShared::BackgroundJob m_reading;
 };
 

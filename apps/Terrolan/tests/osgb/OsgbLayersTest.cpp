@@ -270,9 +270,11 @@ TEST_F(OsgbLayers, AModelThatOnlyAnotherJobsSetPlacesSaysSo)
         for (const double latitude : {31.171, 31.5}) {
             noteJobOfProjectsSet(117.21, latitude);
             load(Command::GlobeOsgbFolder, "site");
-            EXPECT_EQ(status(), !isDeclared && latitude > 31.2
-                                    ? "沿用上次的转换参数（控制点.csv），不适用请更正"
-                                    : "已完成倾斜摄影目录加载");
+            const QString set = "转换参数 system/ConversionParameter.T47";
+            EXPECT_EQ(status(), isDeclared ? "已完成倾斜摄影目录加载"
+                                : latitude > 31.2
+                                    ? "沿用上次的" + set + "（控制点.csv），不适用请更正"
+                                    : "已完成倾斜摄影目录加载（" + set + "）");
         }
     }
 }

@@ -236,7 +236,7 @@ TEST_F(KmlLayers, TheProjectsSetIsNamedWhereItServedAnotherPlace)
 {
     home.write("system/ConversionParameter.T47",
                "[T47]\nFormatVersion=3\nModel=4\nCentralMeridian=\"117:00:00.00000E\"\n"
-               "[parameters4]\nCX=100\n");
+               "Origin=\"甲/控制点.csv\"\n[parameters4]\nCX=100\n");
     for (const double longitude : {116.4, 102.7}) {
         noteJobOfProjectsSet(longitude, 39.9);
         ModalAnswers answers;
@@ -247,8 +247,7 @@ TEST_F(KmlLayers, TheProjectsSetIsNamedWhereItServedAnotherPlace)
         });
         run(Command::LoadKmlToPlanar);
         ASSERT_TRUE(waitForLoads());
-        EXPECT_TRUE(context().messages.logText().contains(
-            "（T47 参数文件 system/ConversionParameter.T47）"));
+        EXPECT_TRUE(context().messages.logText().contains("（转换参数 甲/控制点.csv）"));
         EXPECT_EQ(context().messages.logText().contains(
                       "沿用上次的T47 参数文件 system/ConversionParameter.T47（控制点.csv）"),
                   longitude < 110);

@@ -40,6 +40,13 @@ QString DefaultT47ParameterFilePath()
     return JqShared::SystemDirectoryPath() + "/ConversionParameter.T47";
 }
 
+QString NameOfDefaultParameters()
+{
+    const QString path = DefaultT47ParameterFilePath();
+    const auto loaded = JqWorkflow::T47ParameterWorkflow::LoadParameterFile(ToUtf8StdString(path));
+    return (loaded.origin.empty() ? path : ToQString(loaded.origin)).section('/', -2);
+}
+
 JobData JobOfDefaultParameters()
 {
     return JobData::Restored(JobsOfDefaultParameters().value(0));

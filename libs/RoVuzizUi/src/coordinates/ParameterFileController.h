@@ -7,6 +7,8 @@ namespace RoVuzizUi {
 
 /// The set that a program opens with and that "应用于本项目" writes. It need not exist.
 QString DefaultT47ParameterFilePath();
+/// "甲/控制点.csv": what it was made from, else the file itself.
+QString NameOfDefaultParameters();
 /// Whose that set is, as far as it has served.
 JobData JobOfDefaultParameters();
 
