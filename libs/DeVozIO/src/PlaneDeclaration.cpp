@@ -54,6 +54,12 @@ bool LiesOn(OGRSpatialReference system, DeclarablePlane plane)
            JqGdal::IsSameHorizontalSystem(system, expected);
 }
 
+/// As WGS 84 and the ITRF are.
+bool IsLikeCgcs2000(const OGRSpatialReference& system)
+{
+    return std::abs(system.GetSemiMajor() - EllipsoidParameters().semiMajorAxis) < 1;
+}
+
 /// The registry's planes on CGCS2000: every three degrees from 75° to 135°, with and without the
 /// number of their zone, and the wide zones.
 int RegisteredCode(const DeclarablePlane& plane)
@@ -109,6 +115,17 @@ std::string DeclaredPlane(const GaussProjectionSettings& settings)
     return wkt;
 }
 
+double DeclaredMeridian(const std::string& declared)
+{
+    JqGdal::InitializeGdalOnce();
+    const CPLErrorHandlerPusher quiet(CPLQuietErrorHandler);
+    OGRSpatialReference system;
+    if (!JqGdal::ReadUntrustedSystem(declared, system))
+        return 0;
+    const double meridian = system.GetNormProjParm(SRS_PP_CENTRAL_MERIDIAN);
+    return LiesOn(system, {meridian}) && IsLikeCgcs2000(system) ? meridian : 0;
+}
+
 std::string ContradictingSystem(const std::string& declared, const T47ParameterSet& set,
                                 const SourceCoordinates& source)
 {
@@ -120,11 +137,8 @@ std::string ContradictingSystem(const std::string& declared, const T47ParameterS
         source.centralMeridian == 0)
         return {};
     const bool projects = JqAlgorithm::T47PointChain(set, source).ChangesPlane();
-    constexpr double likeCgcs2000 = 1; // on the semi-major axis, as WGS 84 and the ITRF are
     const bool isOrdinary =
-        LiesOn(system, {source.centralMeridian}) &&
-        (!projects ||
-         std::abs(system.GetSemiMajor() - EllipsoidParameters().semiMajorAxis) < likeCgcs2000);
+        LiesOn(system, {source.centralMeridian}) && (!projects || IsLikeCgcs2000(system));
     // Planes with a projection height have no declaration of their own, so both are in use.
     if (isOrdinary ||
         (!projects && LiesOn(system, DeclarablePart(JqAlgorithm::OwnSourcePlane(set, source)))))

@@ -19,6 +19,10 @@ namespace DeVozIO {
 /// declared, nor can mirrored axes: for those it is empty.
 std::string DeclaredPlane(const JqDomain::GaussProjectionSettings& plane);
 
+/// The central meridian of a declared Gauss plane on CGCS2000 or a datum like it, without a zone
+/// number; else 0.
+double DeclaredMeridian(const std::string& declared);
+
 /// The name of the declared system when it can't be the plane on which the conversion takes its
 /// data to lie; else empty.
 std::string ContradictingSystem(const std::string& declared, const JqDomain::T47ParameterSet& set,

@@ -108,6 +108,10 @@ DomConverterDialog::DomConverterDialog(QWidget* parent)
 
     auto* fields = Form({{"输入文件：", m->inputs}, {"输出目录：", m->folder}});
     m->t47->setExtentReader(ExtentOf);
+    m->t47->setMeridianReader([](const QString& path) {
+        return DeVozIO::DeclaredMeridian(
+            DeVozIO::DomCoordinateTransformer::DeclaredSystem(path.toStdString()));
+    });
     m->t47->addRowsTo(fields);
     fields->addRow(Row({m->elevation, Stretch(), "输出格式：", m->format}));
     setLayout(Padded(Column({

@@ -108,6 +108,10 @@ void LasConverterDialog::buildUi()
         const auto &low = header.minimum, &high = header.maximum;
         return MapExtent{low[0], high[0], low[1], high[1]};
     });
+    m->t47->setMeridianReader([](const QString& path) {
+        return DeVozIO::DeclaredMeridian(
+            DeVozService::LasConversionService::DeclaredSystem(path.toStdString()));
+    });
     m->t47->addRowsTo(fields);
     setLayout(Padded(Column({
                          fields,

@@ -133,6 +133,9 @@ TEST_F(LumivexWindow, AFileThatLiesElsewhereIsAskedAbout)
 {
     writeCloud("a.las", {.epsg = 4547});
     prepare({folder.path("a.las")});
+    auto& meridian = *editor<QLineEdit>(window, "原始坐标中央子午线：");
+    EXPECT_EQ(meridian.text(), "114:00:00.00000E");
+    meridian.setText("117:00:00.00000E");
     answers.answer(QMessageBox::No).answer(QMessageBox::Yes);
     press(window, "开始转换");
     EXPECT_TRUE(answers.lastBox().text.contains("a.las：CGCS2000 / 3-degree Gauss-Kruger CM 114E"));

@@ -60,6 +60,11 @@ OsgbConverterDialog::OsgbConverterDialog()
         const auto& [east, north, height] = scan.origin;
         return MapExtent{east, east, north, north};
     });
+    m_t47->setMeridianReader([](const QString& model) {
+        OsgbDatasetScan scan;
+        DeVozIO::ReadOsgbMetadata(model + "/metadata.xml", scan);
+        return DeVozIO::DeclaredMeridian(scan.srs);
+    });
     m_t47->addRowsTo(fields);
     setBody(fields, m_scan, {});
     m_input->restore(InputKey + "Value");

@@ -47,6 +47,16 @@ TEST(PlaneDeclaration, ContradictsAFileThatLiesElsewhere)
               "Beijing 1954 / 3-degree Gauss-Kruger CM 117E");
 }
 
+TEST(PlaneDeclaration, AnOrdinaryPlaneTellsItsMeridian)
+{
+    for (const auto& [declared, meridian] :
+         {std::pair{"EPSG:4547", 114.}, {"EPSG:4548+5737", 117.}, {Esri117, 117.}})
+        EXPECT_EQ(DeclaredMeridian(declared), meridian);
+    // Another scale, a zone number, another datum, degrees and nothing
+    for (const char* declared : {"EPSG:32650", "EPSG:4527", "EPSG:2436", "EPSG:4490", ""})
+        EXPECT_EQ(DeclaredMeridian(declared), 0) << declared;
+}
+
 TEST(PlaneDeclaration, OnTheSetsPlaneBothLabelsAreInUse)
 {
     const auto raised = At117({.includeZone = true}, 500);

@@ -82,7 +82,7 @@ T47Fields::T47Fields(const Chooser& chooser, std::function<QStringList()> inputs
         emit changed();
     });
     connect(m_sourceMeridian, &QLineEdit::textChanged, this, [this] {
-        m_followsFile = false;
+        m_isOwnMeridian = false;
         updateRows();
     });
     connect(m_plane, &QComboBox::currentIndexChanged, this, &T47Fields::updateRows);
@@ -128,7 +128,7 @@ void T47Fields::restoreJob()
     const auto stored = [&](const char* name) { return store.value(settingsKey(name)); };
     if (const QString meridian = stored("SourceMeridian").toString(); !meridian.isEmpty()) {
         m_sourceMeridian->setText(meridian);
-        m_followsFile = meridian == stored("FollowedMeridian").toString();
+        m_isOwnMeridian = meridian == stored("FollowedMeridian").toString();
     }
     if (read)
         m_plane->setCurrentIndex(m_plane->findText(stored("SourcePlane").toString()));
@@ -150,7 +150,7 @@ void T47Fields::keepJob() const
     const QString meridian = m_sourceMeridian->text();
     store.setValue(settingsKey("SourceMeridian"), meridian);
     store.setValue(settingsKey("SourcePlane"), m_plane->currentText());
-    store.setValue(settingsKey("FollowedMeridian"), m_followsFile ? meridian : QString());
+    store.setValue(settingsKey("FollowedMeridian"), m_isOwnMeridian ? meridian : QString());
     for (const auto& [value, name] : jobKeys())
         store.setValue(settingsKey(name), value->job().stored());
 }
@@ -160,11 +160,11 @@ const T47ParameterSet& T47Fields::readParameters()
     const auto meridians = [this] { return fileMeridian() + m_sourceMeridian->text(); };
     const QString shown = meridians();
     readFile();
-    if (m_followsFile)
-        showFileMeridian();
+    if (m_isOwnMeridian)
+        showOwnMeridian();
     Require(meridians() == shown, "T47 文件的中央子午线已改变，请核对原始坐标中央子午线后再开始");
     RequireNoError(missingDetail());
-    if (hasFileMeridian() && !m_keptMeridian->isTakenOver(m_kept.data()))
+    if (hasOwnMeridian() && !m_keptMeridian->isTakenOver(m_kept.data()))
         m_keptMeridian->serve(m_kept.data()); // it was typed for them
     m_kept.noteResult();
     return m_parameters;
@@ -206,14 +206,17 @@ void T47Fields::onFileEntered()
     }
     m_kept.renew(m_keptFile);
     const QString before = m_sourceMeridian->text();
-    if (m_followsFile || source().centralMeridian == 0)
-        showFileMeridian();
+    if (m_isOwnMeridian || source().centralMeridian == 0)
+        showOwnMeridian();
     updateRows();
+    const QString now = m_sourceMeridian->text();
     QString report = "已读取T47中央子午线 " + m_t47Meridian->text();
-    if (before != m_sourceMeridian->text() && before != UnsetCentralMeridianText)
+    if (before != now && before != UnsetCentralMeridianText)
         report += "，原始坐标中央子午线已随之修改，原为 " + before;
-    else if (!m_followsFile && before != fileMeridian())
-        report += "，原始坐标中央子午线仍为 " + before;
+    else if (now != fileMeridian())
+        report += (m_isOwnMeridian ? "，原始坐标中央子午线按数据自带的坐标系为 "
+                                   : "，原始坐标中央子午线仍为 ") +
+                  now;
     emit fileRead(report);
 }
 
@@ -224,16 +227,25 @@ QString T47Fields::fileMeridian() const
                     : QString(UnsetCentralMeridianText);
 }
 
-/// Then it needs no mark, whoever typed it.
-bool T47Fields::hasFileMeridian() const
+/// Should others of the data declare another system, a question follows.
+QString T47Fields::ownMeridian() const
 {
-    return m_sourceMeridian->text() == fileMeridian();
+    const double declared = m_listed.isEmpty() ? 0 : m_listed[0].meridian.value_or(0);
+    return declared != 0 && m_parameters.IsUsable()
+               ? ToQString(JqShared::FormatDmsAngle(declared, 'E'))
+               : fileMeridian();
 }
 
-void T47Fields::showFileMeridian()
+/// Then it needs no mark, whoever typed it.
+bool T47Fields::hasOwnMeridian() const
 {
-    m_sourceMeridian->setText(fileMeridian());
-    m_followsFile = true;
+    return m_sourceMeridian->text() == ownMeridian();
+}
+
+void T47Fields::showOwnMeridian()
+{
+    m_sourceMeridian->setText(ownMeridian());
+    m_isOwnMeridian = true;
 }
 
 /// Reads only what it hasn't read yet.
@@ -256,6 +268,11 @@ void T47Fields::readInputs()
         (void)JqShared::Attempt(nullptr, [&] { input.extent = m_readExtent(path); });
     }
     m_listed = std::move(listed);
+    if (!m_readMeridian || m_listed.isEmpty() || m_listed[0].meridian)
+        return;
+    m_listed[0].meridian = 0;
+    (void)JqShared::Attempt(nullptr,
+                            [&] { m_listed[0].meridian = m_readMeridian(m_listed[0].path); });
 }
 
 JobData T47Fields::jobData() const
@@ -263,16 +280,20 @@ JobData T47Fields::jobData() const
     const auto [meridian, plane, isConfirmed] = source();
     const double height = plane == SourcePlane::OfSet ? m_parameters.projectionHeight : 0;
     JobData data;
-    for (const auto& [path, modified, extent] : m_listed)
-        if (extent)
-            data.add(JobData::OfFile(path, JqAlgorithm::PlaceOnPlane(*extent, meridian, height)));
+    for (const Input& input : m_listed)
+        if (input.extent)
+            data.add(JobData::OfFile(input.path,
+                                     JqAlgorithm::PlaceOnPlane(*input.extent, meridian, height)));
     return data;
 }
 
 void T47Fields::showData()
 {
     readInputs();
+    if (m_isOwnMeridian && m_parameters.IsUsable())
+        showOwnMeridian();
     m_kept.showData(jobData());
+    updateRows();
 }
 
 SourceCoordinates T47Fields::source() const
@@ -308,7 +329,7 @@ void T47Fields::updateRows()
     else
         m_missing->hide();
     m_kept.correctData(jobData()); // the meridian tells where they lie
-    m_kept.setUsed(QList{m_keptFile} + QList<KeptValue*>(!hasFileMeridian(), m_keptMeridian) +
+    m_kept.setUsed(QList{m_keptFile} + QList<KeptValue*>(!hasOwnMeridian(), m_keptMeridian) +
                    QList<KeptValue*>(asksForPlane, m_keptPlane));
     keepJob();
     emit changed();
@@ -317,7 +338,7 @@ void T47Fields::updateRows()
 QString T47Fields::madeWith() const
 {
     const QString values = m_kept.madeWith();
-    return hasFileMeridian() && source().centralMeridian != 0
+    return hasOwnMeridian() && source().centralMeridian != 0
                ? values.chopped(1) + "，" + m_keptMeridian->description() + "）"
                : values;
 }

@@ -17,8 +17,8 @@ class ErrorLabel;
 /// The rows that every converter has for its T47 file and for what the user must say of the data:
 /// their meridian, and their plane where the meridians leave it open.
 ///
-/// The meridian is the T47 file's own until the user types one, which then stays. The plane is
-/// asked anew for every file.
+/// The meridian is that of the system which the data declare, else the T47 file's own, until the
+/// user types one, which then stays. The plane is asked anew for every file.
 class T47Fields : public QObject {
     Q_OBJECT
 public:
@@ -28,6 +28,10 @@ public:
     /// Gives the extent of an input on its plane; throws when it has none.
     using ExtentReader = std::function<JqDomain::MapExtent(const QString& input)>;
     void setExtentReader(ExtentReader reader) { m_readExtent = std::move(reader); }
+
+    /// Gives the meridian of the plane that an input declares, or 0.
+    using MeridianReader = std::function<double(const QString& input)>;
+    void setMeridianReader(MeridianReader reader) { m_readMeridian = std::move(reader); }
 
     /// The window's form then owns the widgets.
     void addRowsTo(QFormLayout* form);
@@ -66,8 +70,9 @@ private:
     void readFile();
     void onFileEntered();
     QString fileMeridian() const;
-    bool hasFileMeridian() const;
-    void showFileMeridian();
+    QString ownMeridian() const;
+    bool hasOwnMeridian() const;
+    void showOwnMeridian();
     void readInputs();
     JobData jobData() const;
     QList<std::pair<KeptValue*, const char*>> jobKeys() const;
@@ -79,10 +84,12 @@ private:
     QString m_key;
     std::function<QStringList()> m_inputs;
     ExtentReader m_readExtent;
+    MeridianReader m_readMeridian;
     struct Input {
         QString path;
         QDateTime modified;
         std::optional<JqDomain::MapExtent> extent; ///< unless it has none
+        std::optional<double> meridian;            ///< read of the first alone
     };
     QList<Input> m_listed;
     PathField* m_file;
@@ -96,7 +103,7 @@ private:
     bool m_keepsJob = false;
     KeptValues m_kept;
     KeptValue *m_keptFile, *m_keptMeridian, *m_keptPlane;
-    bool m_followsFile = true; ///< the source meridian does
+    bool m_isOwnMeridian = true; ///< nobody typed another
 };
 
 } // namespace RoVuzizUi

@@ -87,6 +87,9 @@ protected:
                                                           : 600000;
             return JqDomain::MapExtent{east, east + 100, 3400000, 3400100};
         });
+        fields->setMeridianReader([](const QString& path) {
+            return path.endsWith("111.tif") ? 111 : path.endsWith("114.tif") ? 114 : 0;
+        });
         auto* form = new QFormLayout;
         fields->addRowsTo(form);
         window->setLayout(form);
@@ -128,6 +131,25 @@ TEST_F(T47FieldsTest, TheSourceMeridianFollowsTheFileUntilItIsTyped)
     folder.write("site.t47", "no set");
     EXPECT_NE(ErrorOf([&] { fields->readParameters(); }), "");
     EXPECT_FALSE(fields->isComplete());
+}
+
+TEST_F(T47FieldsTest, TheSystemThatDataDeclareComesBeforeTheFilesMeridian)
+{
+    const auto list = [&](const char* name) {
+        inputs = {folder.write(name, "")};
+        fields->showData();
+        return fields->source().centralMeridian;
+    };
+    QString report;
+    QObject::connect(fields, &T47Fields::fileRead, [&](const QString& text) { report = text; });
+    list("111.tif");
+    chooseSet("117:30:00.00000E");
+    EXPECT_EQ(fields->source().centralMeridian, 111);
+    EXPECT_TRUE(report.endsWith("按数据自带的坐标系为 111:00:00.00000E")) << report.toStdString();
+    EXPECT_EQ(list("114.tif"), 114) << "with the file there already";
+    EXPECT_EQ(list("乙.tif"), 117.5);
+    source().setText("120:00:00.00000E");
+    EXPECT_EQ(list("114.tif"), 120) << "typed";
 }
 
 TEST_F(T47FieldsTest, ATypedMeridianServesItsJobAndNoOther)
