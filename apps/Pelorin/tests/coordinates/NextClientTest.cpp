@@ -668,6 +668,15 @@ TEST_F(NextClient, KnownPointsBringTheMeridianOfACitysOwnPlane)
         fit(site);
         EXPECT_EQ(meridian().text(), shown) << what;
     }
+
+    constexpr char doubt[] =
+        "中央子午线是 117:00:00.00000E，而控制点的目标坐标在 118:30:00.00000E 的投影面上，请核对";
+    for (const double turn : {1e-5, 0.01}) {
+        EXPECT_THAT(fit({.meridian = 118.5, .turn = turn}), Not(HasSubstr("请核对")));
+        meridian().setText("117:00:00.00000E");
+        run("参数计算");
+        EXPECT_EQ(takeLog().find(doubt) != std::string::npos, turn < 0.01);
+    }
 }
 
 TEST_F(NextClient, AKeptMeridianThatCannotBeTheirsGivesWay)

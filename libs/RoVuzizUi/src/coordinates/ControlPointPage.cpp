@@ -51,6 +51,21 @@ void SuggestMeridian(ParameterPanel& panel, const std::vector<T47ControlPoint>& 
         panel.setCentralMeridianText(JqShared::FormatDmsAngle(known.value_or(ordinary), 'E'));
 }
 
+/// That of the targets' plane when the panel shows another, which somebody typed.
+std::optional<double> ContradictingMeridian(const ParameterPanel& panel,
+                                            const std::vector<T47ControlPoint>& points)
+{
+    constexpr double Minute = 1 / 60.; // a city's own needn't be a whole one
+    const auto known = panel.kind(ParameterPanel::Target) == CoordinateKind::Plane
+                           ? MeridianOfTargetPlane(panel.kind(ParameterPanel::Source), points)
+                           : std::nullopt;
+    double shown = 0;
+    return known && JqShared::ReadCentralMeridian(panel.centralMeridianText(), shown) &&
+                   std::abs(*known - shown) > 1.01 * Minute
+               ? known
+               : std::nullopt;
+}
+
 T47SourceForm SourceFormOf(CoordinateKind kind, const std::vector<T47ControlPoint>& points)
 {
     if (kind != CoordinateKind::Geodetic)
@@ -403,7 +418,11 @@ std::optional<double> ControlPointPage::settlePlane(const std::vector<T47Control
 void ControlPointPage::noteFit(const std::vector<T47ControlPoint>& points)
 {
     auto& [panel, log] = m_context;
-    if (const auto height = settlePlane(points))
+    if (const auto meridian = ContradictingMeridian(panel, points))
+        log.appendError(QString("中央子午线是 %1，而控制点的目标坐标在 %2 的投影面上，请核对")
+                            .arg(ToQString(panel.centralMeridianText()),
+                                 ToQString(JqShared::FormatDmsAngle(*meridian, 'E'))));
+    else if (const auto height = settlePlane(points))
         log.appendError(QString("投影面高是 %1 m，而控制点的目标坐标约在 %2 m 的投影面上，请核对")
                             .arg(std::round(panel.projectionHeight()))
                             .arg(std::round(*height) + 0.0));
