@@ -111,6 +111,19 @@ std::size_t CountLengths(const TableColumns& columns, std::size_t from)
     return i - from;
 }
 
+/// Whether a column's numbers are nearer in size to those behind it than these are to the last
+/// ones: a northing is to its easting, before a height.
+bool IsLikeTheNext(const TableColumns& columns, std::size_t i)
+{
+    const auto size = [&](std::size_t column) {
+        double largest = 0;
+        for (const auto& value : columns[column].values)
+            largest = std::max(largest, std::abs(value.value_or(CellValue()).number));
+        return std::log(largest);
+    };
+    return std::abs(size(i) - size(i + 1)) < std::abs(size(i + 1) - size(i + 2));
+}
+
 /// Behind the names stand north, east and height, but codes and a ring's numbers may come between.
 std::size_t FirstByPosition(const TableColumns& columns)
 {
@@ -233,7 +246,8 @@ Proof ProofOf(const TableColumns& columns, std::size_t first, std::size_t second
 
 bool MayBeCode(const TableColumns& columns, std::size_t i)
 {
-    constexpr double Steep = 0.1; // long plots vary no more from west to east
+    constexpr double Steep = 0.1;        // long plots vary no more from west to east
+    constexpr double LeastNorthing = 10; // a ring's number is less, whatever follows
     const auto extent = [&](std::size_t column) {
         const auto hasNumber = [](const auto& value) { return value.has_value(); };
         const auto number = [](const auto& value) { return value->number; };
@@ -241,9 +255,10 @@ bool MayBeCode(const TableColumns& columns, std::size_t i)
             std::ranges::minmax(columns[column].values | std::views::filter(hasNumber), {}, number);
         return most->number - least->number;
     };
-    return columns[i].caption.empty() && !columns[i].HasDecimals() &&
-           columns[i].values[0].value_or(CellValue()).number >= 1 &&
-           CountLengths(columns, i + 1) == 2 && extent(i + 2) >= Steep * extent(i + 1);
+    const double first = columns[i].values[0].value_or(CellValue()).number;
+    return columns[i].caption.empty() && !columns[i].HasDecimals() && first >= 1 &&
+           CountLengths(columns, i + 1) == 2 && extent(i + 2) >= Steep * extent(i + 1) &&
+           (first < LeastNorthing || !IsLikeTheNext(columns, i));
 }
 
 std::vector<TablePlace> FindPlaces(const TableColumns& columns)

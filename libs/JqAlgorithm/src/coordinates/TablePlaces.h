@@ -25,7 +25,8 @@ enum class Proof { None, NorthFirst, EastFirst };
 Proof ProofOf(const TableColumns& columns, std::size_t first, std::size_t second);
 
 /// Whether a whole number may be a code or a ring's number: two measured ones follow that vary
-/// alike, as coordinates do and hardly an easting with its height.
+/// alike, as coordinates do and hardly an easting with its height. A number of the next one's size
+/// is its northing.
 bool MayBeCode(const TableColumns& columns, std::size_t i);
 
 /// In the order of the table. Captions tell, unless the values prove them wrong; without captions

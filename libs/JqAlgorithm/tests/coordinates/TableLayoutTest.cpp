@@ -203,6 +203,9 @@ TEST(TableLayout, SaysWhatItTookForGranted)
     EXPECT_EQ(notes({{"K1", "GD", "3456123.4", "500234.5", "45.6"}}).doubt, "");
     EXPECT_THAT(notes({{"J1", "1", "1203.687", "2262.916"}}).doubt,
                 testing::HasSubstr("第 2 列已读作北坐标"));
+    for (const TextRow& point : {TextRow{"K1", "3301311", "643993.967", "141.372"},
+                                 TextRow{"K1", "503", "564.12", "18.89"}}) // whole by chance
+        EXPECT_EQ(notes({point}).doubt, "") << point[1];
     TextRows packed, decimal;
     for (const char* digits : {"0512", "1937", "2844", "3059", "4421", "5350"}) {
         packed.push_back({"K", std::string("31.") + digits, std::string("117.") + digits, "45"});
