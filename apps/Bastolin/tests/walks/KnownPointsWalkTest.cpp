@@ -93,7 +93,7 @@ private:
     /// One is left out, in the way that the window advises; several are looked up again.
     void follow(KnownPointsJob& job, const std::vector<std::string>& accused)
     {
-        const QString doubts = job.outcome.doubts;
+        const QString doubts = accusing(job.outcome.doubts);
         const bool isAlone = accused.size() == 1;
         if (!isAlone)
             job.correct();
@@ -140,24 +140,29 @@ private:
         const auto listed = week.ground().listed(slip.name);
         const auto away = [&](std::size_t i) { return std::abs(slip.values[i] - listed[i]); };
         const double plane = std::max(away(0), away(1)), height = away(2);
-        return std::ranges::any_of(statements.split('\n'), [&](const QString& line) {
-            const auto size = QRegularExpression("不到 ([\\d.]+) m").match(line);
-            const double slipped = line.contains("高程") ? height : plane;
-            return slipped > 0 && (IsNamed(line, slip.name) || !IsNamed(line, "P\\d+")) &&
-                   (!size.hasMatch() || slipped < size.captured(1).toDouble() + 0.01);
-        });
+        return std::ranges::any_of(
+            statements.split('\n', Qt::SkipEmptyParts), [&](const QString& line) {
+                const auto size = QRegularExpression("不到 ([\\d.]+) m").match(line);
+                const double slipped = line.contains("高程") ? height : plane;
+                return slipped > 0 && (IsNamed(line, slip.name) || !IsNamed(line, "P\\d+")) &&
+                       (!size.hasMatch() || slipped < size.captured(1).toDouble() + 0.01);
+            });
     }
 
-    /// Known points that are said to differ, not those far from which the parameters are weak.
-    std::vector<std::string> accusedBy(const QString& doubts) const
+    /// What says that known points differ, not that the parameters are weak far from them.
+    static QString accusing(const QString& doubts)
     {
-        QString accusing;
+        QString sentences;
         for (const QString& sentence : doubts.split(QRegularExpression("[。\n]")))
             if (!sentence.contains("那一带"))
-                accusing += sentence + '\n';
+                sentences += sentence + '\n';
+        return sentences;
+    }
+    std::vector<std::string> accusedBy(const QString& doubts) const
+    {
         std::vector<std::string> names;
         for (const auto& point : week.known)
-            if (IsNamed(accusing, point.name))
+            if (IsNamed(accusing(doubts), point.name))
                 names.push_back(point.name);
         return names;
     }

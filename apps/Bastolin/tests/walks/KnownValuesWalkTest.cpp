@@ -223,7 +223,9 @@ private:
         expect(name, source + " 大地高", place[2], at[2],
                source.starts_with("二维约束") ? withinOrBump(place[2], at[2], precision)
                                               : precision);
-        if (count(&Told::mistyped) > 0)
+        if (std::ranges::any_of(told | std::views::values, [](const Told& point) {
+                return point.mistyped && (point.ticked || point.halfTicked);
+            }))
             return known;
         const double across = std::hypot(grid[0] - to[0], grid[1] - to[1]);
         const double far = ground.site.isLong ? 0.15 : 0.06; // from what is known

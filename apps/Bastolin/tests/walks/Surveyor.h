@@ -190,7 +190,6 @@ protected:
         height |= plane && point.mistyped && point.height; // he looks at all of them again
         if ((!plane && !height) || !type(name, plane, height))
             return;
-        point.halfTicked |= !point.ticked;
         point.plane |= plane;
         point.height |= height;
         point.mistyped &= !plane;
@@ -210,7 +209,9 @@ protected:
         }
         if (height)
             enter(2, to[2] + (plane ? 0 : slip));
-        return applied();
+        const bool isApplied = applied();
+        told[name].halfTicked |= isApplied && !told[name].ticked;
+        return isApplied;
     }
     bool applied()
     {

@@ -116,6 +116,34 @@ TEST(FitChecks, KnownPlacesThatAgreeOnAnImpossibleScaleAreDoubted)
     EXPECT_THAT(network.Warnings(), ElementsAre(HasSubstr("：P1、P3 的 X、Y 相差达 ")));
 }
 
+// A plane adjustment carries the network to them all the same.
+TEST(FitChecks, KnownPlacesCheckOneAnotherBeforeThereAreParameters)
+{
+    FittedNetwork network(HeightFittingType::Constant);
+    for (const char* name : {"P1", "P3", "P7", "P9"}) {
+        network.Know(name, {0.6, -0.4, 0}); // the receivers' position is that far off
+        network.project.controls.back().hasComputedPosition = true;
+    }
+    const auto warnings = [&] { return network.Warnings(AdjustmentMode::TwoDimensional); };
+    EXPECT_THAT(warnings(), IsEmpty());
+    network.project.controls.back().target[0] += 1;
+    EXPECT_THAT(warnings(), ElementsAre(HasSubstr("P9 的 X、Y 相差达 ")));
+    network.project.controls.resize(2);
+    EXPECT_THAT(warnings(), IsEmpty());
+    EXPECT_THAT(network.Checks(), testing::Contains(HasSubstr("P1、P3 的已知 X、Y 恰好够用")));
+}
+
+TEST(FitChecks, XAndYThatAreExchangedAtBothPointsAreDoubted)
+{
+    FittedNetwork network(HeightFittingType::Constant);
+    for (const char* name : {"P1", "P9"})
+        network.Know(name);
+    for (ControlPoint& control : network.project.controls)
+        std::swap(control.target[0], control.target[1]);
+    network.Fit();
+    EXPECT_THAT(network.Warnings(), ElementsAre(HasSubstr("：P1、P9 的 X、Y 相差达 ")));
+}
+
 TEST(FitChecks, ParametersThatTooFewPointsAreLeftForAreNamedAsOld)
 {
     FittedNetwork network(HeightFittingType::Plane);

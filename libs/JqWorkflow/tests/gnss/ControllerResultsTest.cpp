@@ -426,6 +426,13 @@ TEST(ControllerResults, PositionsOfAFreeNetworkAreCommonPointsBesideTheOneThatPl
         return marks;
     };
     EXPECT_EQ(ticks(), "1111");
+    ControlPoint wrong = c.Project().controls[1];
+    wrong.targetHorizontal = false;
+    ASSERT_EQ(c.SetControlPoint(1, wrong), "");
+    EXPECT_EQ(ticks(), "1011");
+    wrong.target[0] += 0.01; // corrected
+    ASSERT_EQ(c.SetControlPoint(1, wrong), "");
+    EXPECT_EQ(ticks(), "1111");
     ControlPoint surveyed = c.Project().controls[0];
     surveyed.coordinate[0] -= 3;
     ASSERT_EQ(c.SetControlPoint(0, surveyed), "");

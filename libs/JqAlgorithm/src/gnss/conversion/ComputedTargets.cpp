@@ -59,14 +59,18 @@ void MarkGivenTarget(std::span<const ControlPoint> controls, const ControlPoint&
                      ControlPoint& edited)
 {
     const auto& [north, east, height] = stored.target;
-    if (edited.target[0] != north || edited.target[1] != east)
-        edited.hasComputedPlace = false;
-    if (edited.target[2] != height || edited.hasTargetHeight != stored.hasTargetHeight)
-        edited.hasComputedHeight = false;
-    edited.targetHorizontal |= edited.HasKnownPlace() && !stored.HasKnownPlace();
+    const bool hasNewPlace = edited.target[0] != north || edited.target[1] != east;
+    const bool hasNewHeight =
+        edited.target[2] != height || edited.hasTargetHeight != stored.hasTargetHeight;
+    edited.hasComputedPlace &= !hasNewPlace;
+    edited.hasComputedHeight &= !hasNewHeight;
+    // Unless it is unticked at the same time.
+    const bool ticksPlace = !stored.HasKnownPlace() || (hasNewPlace && !stored.targetHorizontal);
+    const bool ticksHeight = !stored.HasKnownHeight() || (hasNewHeight && !stored.targetVertical);
+    edited.targetHorizontal |= edited.HasKnownPlace() && ticksPlace;
     const bool othersWait = std::ranges::any_of(controls, &ControlPoint::HasKnownHeight) &&
                             std::ranges::none_of(controls, &ControlPoint::FitsHeight);
-    edited.targetVertical |= edited.HasKnownHeight() && !stored.HasKnownHeight() && !othersWait;
+    edited.targetVertical |= edited.HasKnownHeight() && ticksHeight && !othersWait;
 }
 
 void RecogniseComputedTargets(Project& project)

@@ -58,7 +58,7 @@ std::string DescribeOldFit(const KnownTargets& left, CommonPointFitKind kind)
     return std::string(isPlane ? "参加平面" : "参加高程") + "拟合的已知点只剩 " +
            JqShared::ListNames(names, "点") + "，不够重新计算：成果的" +
            (isPlane ? " X、Y " : "高程 H ") +
-           "仍按原来的参数换算，已删除或取消勾选的点还在起作用。请增加已知点" +
+           "仍按原来的参数换算，已删除或取消勾选的点还在起作用。请增加或勾选已知点" +
            (isPlane || left.size() < 2 ? "" : "，或在“高程拟合”页改选“固定差”") +
            "，再重新计算并应用";
 }

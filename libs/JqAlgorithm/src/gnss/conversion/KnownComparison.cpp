@@ -42,8 +42,12 @@ double Departure(const KnownValue& from, const KnownValue& to)
 {
     constexpr double OwnPlane = 3000; // metres between two of its heights
     const auto known = to.known - from.known, observed = to.observed - from.observed;
-    return std::abs(from.known - from.observed) < OwnPlane
-               ? std::abs(known - observed)
+    const double away = std::abs(from.known - from.observed);
+    if (away < OwnPlane)
+        return std::abs(known - observed);
+    const std::complex exchanged(from.known.imag(), from.known.real());
+    return std::abs(exchanged - from.observed) < OwnPlane
+               ? away
                : std::abs(std::abs(known) - std::abs(observed));
 }
 
@@ -56,10 +60,36 @@ FitHolds ShiftedTo(const std::vector<KnownValue>& values)
     return holds;
 }
 
+/// Shift, turn and scale to the known places, as a plane adjustment fits them by itself.
+FitHolds TurnedTo(std::vector<KnownValue>& values)
+{
+    const auto count = double(values.size());
+    std::complex<double> knownMiddle, middle, product;
+    for (const KnownValue& value : values) {
+        knownMiddle += value.known / count;
+        middle += value.adjusted / count;
+    }
+    double squares = 0;
+    for (const KnownValue& value : values) {
+        product += std::conj(value.adjusted - middle) * (value.known - knownMiddle);
+        squares += std::norm(value.adjusted - middle);
+    }
+    FitHolds holds;
+    for (KnownValue& value : values) {
+        const auto arm = value.adjusted - middle;
+        const double share = squares > 0 ? std::norm(arm) / squares : 0;
+        holds[value.row->name] = {1 / count + share, true};
+        value.adjusted = knownMiddle + (squares > 0 ? product / squares * arm : arm);
+    }
+    return holds;
+}
+
 /// Divided by the root of its redundancy, the wrong value's residual is the largest. With one value
 /// to spare, all are the same.
 void FindSuspects(KnownComparison& known)
 {
+    known.suspects.clear();
+    known.largest = 0;
     constexpr double Distinct = 0.9;
     constexpr double NoEffect = 1e-6; // on the others: of 100 m they show 0.1 m
     std::complex<double> middle;      // isn't 0 where a network lies on the last of two positions
@@ -100,7 +130,8 @@ void FindNonsense(KnownComparison& known, double rate)
         for (const KnownValue& right : known.values) {
             const double departure = Departure(left, right);
             const double distance = std::abs(PlaceOf(*right.row) - PlaceOf(*left.row));
-            if (known.suspects.empty() && left.hold.tookPart && right.hold.tookPart &&
+            if (known.suspects.empty() && &left != &right && left.hold.tookPart &&
+                right.hold.tookPart &&
                 departure > (isChecked ? LargestRate : rate) * distance + Noise) {
                 known.suspects = {left.row->name, right.row->name};
                 known.largest = departure;
@@ -190,10 +221,12 @@ std::array<KnownComparison, 4> CompareWithKnown(const Project& project,
     Judge(height, FindFitHolds(project, CommonPointFitKind::Height, rows));
     Judge(position, ShiftedTo(position.values));
     Judge(ellipsoidal, ShiftedTo(ellipsoidal.values));
-    place.isElsewhere =
-        !HasFourParameters(project.projection) && 2 * place.suspects.size() > place.values.size();
-    if (place.isElsewhere)
-        place.suspects.clear();
+    if (!HasFourParameters(project.projection)) {
+        if (2 * place.suspects.size() > place.values.size())
+            place.away = place.largest;
+        if (place.away > 0 || position.values.empty())
+            Judge(place, TurnedTo(place.values));
+    }
     FindNonsense(place, ExplainedStretch(project.projection, place));
     FindNonsense(height, SteepestGeoid);
     return all;

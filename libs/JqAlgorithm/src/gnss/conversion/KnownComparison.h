@@ -25,9 +25,9 @@ struct KnownComparison {
     std::vector<KnownValue> values{};
     std::vector<std::string> suspects{}; // the points that may have caused the differences
     double largest = 0;                  // difference of these
-    /// Most differ, and there are no parameters yet: they lie on another plane, or the free network
-    /// beside them.
-    bool isElsewhere = false;
+    /// How far most of them are off before there are parameters: they lie on another plane, or the
+    /// free network beside them.
+    double away = 0;
 };
 
 /// X and Y, height, latitude and longitude, ellipsoidal height. They point to the rows.

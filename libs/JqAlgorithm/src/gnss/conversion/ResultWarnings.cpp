@@ -35,7 +35,7 @@ std::string DescribeMisfits(const Project& project, std::span<const KnownCompari
         return text;
     const bool isTicked = comparisons[1].suspects.empty() ||
                           std::ranges::any_of(project.controls, &ControlPoint::FitsHeight);
-    return text + "。请核对这些点的点名、天线高和已知坐标；已知坐标有误时更正" +
+    return text + "。请核对这些点的点名、天线高和已知坐标（X 向北）；已知坐标有误时更正" +
            (isTicked ? "、清空或取消勾选" : "或清空") +
            (isAmbiguous ? "。一点有误，别的点也会跟着不符：请按原始资料找出它，不要只凭差值取舍"
                         : "") +
@@ -57,10 +57,10 @@ std::string DescribeOtherPlane(const KnownComparison& place, const KnownComparis
 {
     constexpr double LargestReceiverError = 30; // metres
     const double noise = position.values.empty() ? LargestReceiverError : 0;
-    if (!place.isElsewhere || place.largest < noise)
+    if (place.away <= noise)
         return {};
     return "经纬度由 X、Y 按“坐标系统”换算，与观测的位置相差 " +
-           JqShared::FormatFixedNumber(place.largest, 1) +
+           JqShared::FormatFixedNumber(place.away, 1) +
            " m：X、Y 不在本工程的投影面上（投影面高程不同、地方坐标系等）时，经纬度会因此偏差";
 }
 
@@ -84,9 +84,9 @@ std::vector<std::string> FindKnownDoubts(const Project& project, const Adjustmen
 std::string FindQuietDoubt(const Project& project, std::span<const CoordinateRow> rows)
 {
     const auto [place, height, position, ellipsoidal] = CompareWithKnown(project, rows);
-    if (place.isElsewhere)
+    if (place.away > 0)
         return "成果的 X、Y 还不在已知点的坐标系里，相差达 " +
-               JqShared::FormatFixedNumber(place.largest, 3) +
+               JqShared::FormatFixedNumber(place.away, 3) +
                " m：请到“坐标系统”的“参数计算”页求出并应用参数，或做二维约束平差";
     if (HasFourParameters(project.projection) && place.values.empty() && position.values.empty())
         return "网中没有已知点可以对照，它的位置可能只是接收机的单点定位：用现有的转换参数，X、Y "
@@ -105,7 +105,7 @@ std::vector<std::string> DescribeKnownChecks(const Project& project, const Adjus
         for (const KnownValue& value : known.values) {
             if (std::isinf(value.limit))
                 unchecked.push_back(value.row->name);
-            else if (value.hold.tookPart)
+            else
                 unseen = std::max(unseen, value.limit / value.hold.Redundancy());
         }
         const std::string what = std::string("已知") + known.what;
@@ -117,7 +117,8 @@ std::vector<std::string> DescribeKnownChecks(const Project& project, const Adjus
                                 JqShared::FormatFixedNumber(unseen, 2) + " m 时可能看不出来");
     }
     if (HasLevelFit(project) && !FindFittedPoints(project, CommonPointFitKind::Height).empty())
-        sentences.push_back("高程拟合用固定差，不含高程异常的倾斜：在丘陵地区每公里可能差 8 cm");
+        sentences.push_back(
+            "高程拟合用固定差，不含高程异常的倾斜：在丘陵地区每公里可能差 8 cm，约束高程时基线也会因此超限");
     for (const auto kind : {CommonPointFitKind::Plane, CommonPointFitKind::Height})
         sentences.push_back(FindWeakFit(project, kind, rows, 0.24, 0.5));
     std::erase(sentences, "");
