@@ -154,6 +154,8 @@ TEST(FitChecks, ParametersThatTooFewPointsAreLeftForAreNamedAsOld)
     auto& controls = network.project.controls;
     controls[1].targetVertical = false;
     EXPECT_THAT(network.Warnings(), ElementsAre(HasSubstr("高程拟合的已知点只剩 P1、P9，不够")));
+    controls[0].targetVertical = controls[2].targetVertical = false;
+    EXPECT_THAT(network.Warnings(), ElementsAre(HasSubstr("高程拟合的已知点一个不剩，不够")));
     controls.resize(1);
     EXPECT_THAT(network.Warnings(), ElementsAre(HasSubstr("平面拟合的已知点只剩 P1，不够")));
 }

@@ -55,9 +55,9 @@ std::string DescribeOldFit(const KnownTargets& left, CommonPointFitKind kind)
     for (const auto& [name, target] : left)
         names.push_back(name);
     const bool isPlane = kind == CommonPointFitKind::Plane;
-    return std::string(isPlane ? "参加平面" : "参加高程") + "拟合的已知点只剩 " +
-           JqShared::ListNames(names, "点") + "，不够重新计算：成果的" +
-           (isPlane ? " X、Y " : "高程 H ") +
+    return std::string(isPlane ? "参加平面" : "参加高程") + "拟合的已知点" +
+           (names.empty() ? "一个不剩" : "只剩 " + JqShared::ListNames(names, "点")) +
+           "，不够重新计算：成果的" + (isPlane ? " X、Y " : "高程 H ") +
            "仍按原来的参数换算，已删除或取消勾选的点还在起作用。请增加或勾选已知点" +
            (isPlane || left.size() < 2 ? "" : "，或在“高程拟合”页改选“固定差”") +
            "，再重新计算并应用";
@@ -77,8 +77,8 @@ std::string FindOutdatedFit(const Project& project)
             continue;
         if (const auto fit = ConvertParametersFromTable(now, kind); fit.success)
             TakeFit(fit.parameters.forward, kind, now.projection.forward);
-        else if (const auto left = FindFittedPoints(project, kind); !left.empty())
-            return DescribeOldFit(left, kind);
+        else if (!TargetsOf(project.coordinateParameterRows, kind).empty())
+            return DescribeOldFit(FindFittedPoints(project, kind), kind);
     }
     if (now.projection == project.projection)
         return {};
