@@ -101,7 +101,7 @@ bool GnssExportController::mayDifferFromKnown(const QString& title)
     const auto* result = controller.LastAccepted();
     auto doubts = FindKnownDoubts(project, result ? *result : JqDomain::Gnss::AdjustmentResult());
     doubts.push_back(FindQuietDoubt(project, controller.StationCoordinateRows()));
-    doubts.push_back(FindObservationDoubt(controller.ObservationQuality()->checks));
+    doubts.insert(doubts.begin(), FindObservationDoubt(controller.ObservationQuality()->checks));
     std::erase(doubts, "");
     return doubts.empty() ||
            AskToProceed(&m_context.window, title, ToQStringList(doubts).join("。\n\n") + "。",

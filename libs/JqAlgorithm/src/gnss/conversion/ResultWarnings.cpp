@@ -145,7 +145,7 @@ std::vector<std::string> FindResultWarnings(const Project& project, const Adjust
 {
     auto warnings = FindKnownDoubts(project, result);
     if (result.rawQuality)
-        warnings.push_back(FindObservationDoubt(result.rawQuality->checks));
+        warnings.insert(warnings.begin(), FindObservationDoubt(result.rawQuality->checks));
     std::erase(warnings, "");
     return warnings;
 }

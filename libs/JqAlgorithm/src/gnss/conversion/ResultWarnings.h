@@ -8,15 +8,15 @@
 namespace JqAlgorithm::Gnss {
 
 /// What a surveyor has to look at, each as a sentence without its full stop:
+/// - Observations contradict one another, and whatever follows may come from that.
 /// - The common points would give other parameters now.
 /// - Known values differ from the free network, which nothing bends, or make no sense.
 /// - The parameters reach much further than the points that gave them.
 /// - X and Y that are held lie on another plane.
-/// - Observations contradict one another.
 std::vector<std::string> FindResultWarnings(const JqDomain::Gnss::Project& project,
                                             const JqDomain::Gnss::AdjustmentResult& result);
 
-/// All but the last of these.
+/// All but the first of these.
 std::vector<std::string> FindKnownDoubts(const JqDomain::Gnss::Project& project,
                                          const JqDomain::Gnss::AdjustmentResult& result);
 
