@@ -155,6 +155,12 @@ std::size_t FirstByPosition(const TableColumns& columns)
     return i;
 }
 
+bool HasValues(const TableColumns& columns, const TablePlace& place)
+{
+    return columns[place.north].HasValues() || columns[place.east].HasValues() ||
+           (place.height && columns[*place.height].HasValues());
+}
+
 std::vector<TablePlace> PlacesByPosition(const TableColumns& columns)
 {
     std::vector<TablePlace> places;
@@ -167,6 +173,8 @@ std::vector<TablePlace> PlacesByPosition(const TableColumns& columns)
                  first > 1 && columns[first - 1].HasDecimals() && MayBeHeight(columns, first - 1))
             places[0].height = first - 1;
     }
+    if (places.size() > 1 && !HasValues(columns, places[1])) // spreadsheets save empty columns, too
+        places.pop_back();
     return places;
 }
 
@@ -200,12 +208,6 @@ void FindHeights(const TableColumns& columns, std::vector<TablePlace>& places)
             place.height = behind;
         begin = std::max(behind, place.height.value_or(0) + 1);
     }
-}
-
-bool HasValues(const TableColumns& columns, const TablePlace& place)
-{
-    return columns[place.north].HasValues() || columns[place.east].HasValues() ||
-           (place.height && columns[*place.height].HasValues());
 }
 
 /// Lets the values of two coordinates say what they prove.

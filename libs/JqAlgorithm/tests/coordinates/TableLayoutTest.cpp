@@ -201,6 +201,8 @@ TEST(TableLayout, SaysWhatItTookForGranted)
     EXPECT_THAT(notes({{"K1", "GD", "812.5", "934.2", "45.6"}}).doubt,
                 testing::HasSubstr("没有列名"));
     EXPECT_EQ(notes({{"K1", "GD", "3456123.4", "500234.5", "45.6"}}).doubt, "");
+    EXPECT_EQ(notes({{"K1", "GD", "3456123.4", "500234.5", "45.6", "", ""}}).columns,
+              "各列的读法：点名＝第 1 列，北＝第 3 列，东＝第 4 列，高＝第 5 列");
     EXPECT_THAT(notes({{"J1", "1", "1203.687", "2262.916"}}).doubt,
                 testing::HasSubstr("第 2 列已读作北坐标"));
     for (const TextRow& point : {TextRow{"K1", "3301311", "643993.967", "141.372"},
