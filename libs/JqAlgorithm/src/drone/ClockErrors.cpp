@@ -45,11 +45,8 @@ void ClockErrors::LearnUsual(const std::vector<double>& sorted)
     ClockErrors likeliest;
     for (const double blurred : {0.05, 0.1, 0.2, 0.4, 0.6, 0.8}) {
         const double middle = MiddleOfFullestSpan(sorted, 1 + blurred);
-        for (int step = -3; step <= 4; ++step) {
-            const bool isDrift = step > 3;
-            const ClockErrors guess{.ahead = isDrift ? middle : middle + step * blurred / 8,
-                                    .blur = blurred,
-                                    .drifts = isDrift};
+        for (int step = -3; step <= 3; ++step) {
+            const ClockErrors guess{.ahead = middle + step * blurred / 8, .blur = blurred};
             double cost = 0;
             for (std::size_t i = 0; i < sorted.size(); i += sorted.size() / Enough | 1)
                 cost -= std::log(Odd + guess.Density(sorted[i] - guess.ahead));
@@ -66,9 +63,9 @@ double ClockErrors::Density(double off) const
 {
     constexpr double Edge = 0.05, PerSecond = 10, Most = 2;
     const double inside = (1 + blur) / 2 - std::abs(off);
-    if (inside > 0)
-        return drifts ? 1 / (1 + blur) : std::clamp(inside / blur, Edge, 1.);
-    return std::abs(off) < Most ? Edge * std::exp(PerSecond * inside) : 0;
+    return inside > 0             ? std::clamp(inside / blur, Edge, 1.)
+           : std::abs(off) < Most ? Edge * std::exp(PerSecond * inside)
+                                  : 0;
 }
 
 double ClockErrors::Cost() const

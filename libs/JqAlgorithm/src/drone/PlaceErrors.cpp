@@ -3,7 +3,6 @@
 #include "OrderStatistics.h"
 
 #include <random>
-#include <utility>
 
 namespace JqAlgorithm {
 namespace {
@@ -32,39 +31,25 @@ double PlaceErrors::Learn(const std::vector<PhotoMatch>& matches, double share, 
     if (placed.empty())
         return 0;
 
-    const double usualWeight = std::exchange(weight, 1);
     const std::vector<PhotoMatch> some = SomeOf(placed, Enough);
-    Guess(some, share);
-    const PlaceErrors guess = *this;
+    const PlaceErrors before = *this;
     double least = INFINITY;
-    bool hasBias = true, hasLag = true;
-    const auto consider = [&](PlaceErrors start, bool mayHaveBias, bool mayHaveLag) {
-        start.Fit(some, mayHaveBias, mayHaveLag, usualWeight);
-        if (const double cost = start.CostOf(some, usualSpeed, usualWeight); cost < least) {
+    bool isLate = false;
+    for (const bool mayBeLate : {false, true}) { // on a straight way, a bias does as well
+        PlaceErrors guess = before;
+        guess.lag = mayBeLate ? UsualLag : 0;
+        if (mayBeLate)
+            guess.bias = 0;
+        guess.spread = guess.SpreadBy(some, share);
+        guess.Fit(some, mayBeLate);
+        if (const double cost = guess.CostOf(some, usualSpeed); cost < least) {
             least = cost;
-            hasBias = mayHaveBias;
-            hasLag = mayHaveLag;
-            *this = start;
+            isLate = mayBeLate;
+            *this = guess;
         }
-    };
-    consider(guess, true, true);
-    // Few photos may tell a lag, and by a first guess they look quite wrong.
-    PlaceErrors other = guess;
-    other.lag = 0;
-    other.spread *= 4;
-    consider(other, true, true);
-    // On a straight way, a bias and a lag may cancel out.
-    other.spread = guess.spread;
-    consider(other, true, false);
-    other.bias = 0;
-    other.lag = UsualLag; // if most photos were taken from one place
-    consider(other, true, true);
-    other.lag = 0;
-    other.spread = std::max(LeastSpread, other.SpreadBy(some, share));
-    consider(other, false, false);
-    Fit(placed, hasBias, hasLag, usualWeight);
+    }
+    Fit(placed, isLate);
     spread = std::max(placed.size() < Few ? 3 : LeastSpread, spread);
-    weight = usualWeight;
     return least * double(placed.size()) / double(some.size());
 }
 
@@ -74,39 +59,12 @@ double PlaceErrors::SpreadBy(const std::vector<PhotoMatch>& placed, double share
     for (const PhotoMatch& match : placed)
         squares.push_back(SquareOff(match));
     const double usual = NthSmallest(squares, std::size_t(share * double(squares.size())));
-    return std::sqrt(usual / (-2 * std::log(1 - share))); // of normal errors, north and east alike
-}
-
-/// What two photos tell, and many of the others confirm.
-void PlaceErrors::Guess(const std::vector<PhotoMatch>& placed, double share)
-{
-    constexpr std::size_t Enough = 50;
-    constexpr int Guesses = 30;
-    constexpr double MostLag = 1, Turn = 1; // seconds, metres a second
-    const std::vector<PhotoMatch> some = SomeOf(placed, Enough);
-    spread = SpreadBy(some, share);
-    std::minstd_rand random;
-    for (int i = 0; i < Guesses; ++i) {
-        const auto &one = some[random() % some.size()], &other = some[random() % some.size()];
-        PlaceErrors guess{.weight = weight};
-        const PlaneOffset turn = one.exposure->velocity - other.exposure->velocity;
-        if (i % 3 > 0 && std::abs(turn) > Turn) {
-            const PlaneOffset apart =
-                one.exposure->place - one.photo->place - other.exposure->place + other.photo->place;
-            guess.lag =
-                std::clamp((std::conj(turn) * apart).real() / std::norm(turn), -MostLag, MostLag);
-        }
-        guess.bias = guess.Expect(*one.exposure) - one.photo->place;
-        guess.spread = guess.SpreadBy(some, share);
-        if (guess.spread < spread)
-            *this = guess;
-    }
-    spread = std::max(LeastSpread, spread);
+    // Of normal errors, north and east alike.
+    return std::max(LeastSpread, std::sqrt(usual / (-2 * std::log(1 - share))));
 }
 
 /// Least squares, where what looks odd hardly counts.
-void PlaceErrors::Fit(const std::vector<PhotoMatch>& placed, bool hasBias, bool hasLag,
-                      double ofPhoto)
+void PlaceErrors::Fit(const std::vector<PhotoMatch>& placed, bool mayBeLate)
 {
     constexpr int Enough = 12;
     constexpr double Same = 0.02, Fast = 10; // of the spread; metres a second
@@ -115,31 +73,30 @@ void PlaceErrors::Fit(const std::vector<PhotoMatch>& placed, bool hasBias, bool 
         double count = 0, along = 0, ways = 0, squares = 0;
         const double variance = spread * spread;
         for (const PhotoMatch& match : placed) {
-            const auto& [place, height, time, velocity, velocityError, line] = *match.exposure;
+            const auto& [photo, exposure] = match;
             const double square = SquareOff(match);
-            const Densities densities = DensitiesOf(square, velocityError);
-            const double own =
-                (densities.usual + densities.late * variance / VarianceOfLate(velocityError)) /
-                densities.Sum();
-            const PlaneOffset offset = place - match.photo->place;
+            const Densities densities = DensitiesOf(square, exposure->velocityError);
+            const double own = (densities.usual +
+                                densities.late * variance / VarianceOfLate(exposure->velocityError)) /
+                               densities.Sum();
+            const PlaneOffset offset = exposure->place - photo->place;
             count += own;
             squares += own * square;
             offsets += own * offset;
-            velocities += own * velocity;
-            along += own * (std::conj(offset) * velocity).real();
-            ways += own * std::norm(velocity);
+            velocities += own * exposure->velocity;
+            along += own * (std::conj(offset) * exposure->velocity).real();
+            ways += own * std::norm(exposure->velocity);
         }
         if (count < 1)
             break;
         const PlaceErrors before = *this;
         const double usualLag = lag > 0 ? UsualLag : UsualLead;
         spread = std::max(LeastSpread, std::sqrt(squares / (2 * count)));
-        if (hasLag)
+        if (mayBeLate)
             lag =
                 (along - (std::conj(offsets) * velocities).real() / count) /
-                (ways - std::norm(velocities) / count + variance / (ofPhoto * usualLag * usualLag));
-        if (hasBias)
-            bias = (offsets - lag * velocities) / count;
+                (ways - std::norm(velocities) / count + variance / (weight * usualLag * usualLag));
+        bias = (offsets - lag * velocities) / count;
         if (std::abs(spread - before.spread) + std::abs(bias - before.bias) +
                 Fast * std::abs(lag - before.lag) <
             Same * spread)
@@ -147,13 +104,12 @@ void PlaceErrors::Fit(const std::vector<PhotoMatch>& placed, bool hasBias, bool 
     }
 }
 
-double PlaceErrors::CostOf(const std::vector<PhotoMatch>& placed, double usualSpeed,
-                           double ofPhoto) const
+double PlaceErrors::CostOf(const std::vector<PhotoMatch>& placed, double usualSpeed) const
 {
-    double cost = 2 * double(placed.size()) * std::log(spread);
+    double cost = Cost(usualSpeed) + 2 * weight * double(placed.size()) * std::log(spread);
     for (const PhotoMatch& match : placed)
         cost -= std::log(DensitiesOf(SquareOff(match), match.exposure->velocityError).Sum());
-    return Cost(usualSpeed) + ofPhoto * cost;
+    return cost;
 }
 
 PlaceErrors::Densities PlaceErrors::DensitiesOf(double square, double velocityError) const

@@ -54,9 +54,8 @@ private:
         return spread * spread + lag * lag * velocityError * velocityError;
     }
     double SpreadBy(const std::vector<PhotoMatch>& placed, double share) const;
-    void Guess(const std::vector<PhotoMatch>& placed, double share);
-    void Fit(const std::vector<PhotoMatch>& placed, bool hasBias, bool hasLag, double ofPhoto);
-    double CostOf(const std::vector<PhotoMatch>& placed, double usualSpeed, double ofPhoto) const;
+    void Fit(const std::vector<PhotoMatch>& placed, bool mayBeLate);
+    double CostOf(const std::vector<PhotoMatch>& placed, double usualSpeed) const;
 };
 
 } // namespace JqAlgorithm

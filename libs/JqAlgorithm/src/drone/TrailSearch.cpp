@@ -133,7 +133,6 @@ private:
 
     void LookAround(const PhotoTrail& trail)
     {
-        constexpr double HalfSecond = 0.5; // regular exposures leave the clock open by that
         PhotoTrail other = trail;
         other.isPoorCard = !trail.isPoorCard;
         Add(other);
@@ -141,11 +140,6 @@ private:
                 return photo.HasPlace() || photo.HasTime();
             }))
             return; // their numbers have told all
-        for (const double by : {-HalfSecond, HalfSecond}) {
-            other = trail;
-            other.clock.ahead += by;
-            Add(other);
-        }
         other = trail;
         const double usual = other.Learn(m_moments, Some);
         for (const int by : {-2, -1, 1, 2})

@@ -132,9 +132,9 @@ std::vector<PhotoTrail> RoughTrails(const FlightMoments& moments)
     std::ranges::for_each(ByTimes(moments), add);
     for (const int lead : {moments.first - moments.photos.front().number,
                            moments.last - moments.photos.back().number})
-        for (const double share : {0.3, 0.5}) { // most flights are complete
+        {
             add({.lead = lead});
-            trails.back().Learn(moments, share);
+            trails.back().Learn(moments, 0.5); // most flights are complete
         }
     return trails;
 }
