@@ -8,7 +8,7 @@ namespace {
 // How often this happens.
 constexpr double Stranger = 0.3;     // among several flights' photos
 constexpr double AtOnce = 1e-3;      // another flight's photo was taken during this one
-constexpr double NextLostLine = 0.4; // after the last one that is there
+constexpr double LostLine = 0.4;     // after one that isn't there either
 constexpr double OddTime = 1e-7;
 constexpr double OddAmongStrangers = 1e-3; // and yet the flight's own, of odd places and times
 
@@ -37,9 +37,9 @@ PhotoLikelihoods::PhotoLikelihoods(const FlightMoments& moments, const ClockErro
 double PhotoLikelihoods::OfStranger(const Photo& photo) const
 {
     const bool isAtOnce = photo.time > m_begin && photo.time < m_end;
-    return (photo.HasPlace() ? m_elsewhere : 1) * (!m_areItsOwn ? Stranger * (isAtOnce ? AtOnce : 1)
-                                                   : photo.HasTime() ? TimeBetween
-                                                                     : 1);
+    return (photo.HasPlace() ? m_elsewhere : 1) *
+           (m_areItsOwn ? LostLine * (photo.HasTime() ? TimeBetween : 1)
+                        : Stranger * (isAtOnce ? AtOnce : 1));
 }
 
 void PhotoLikelihoods::Get(const Photo& photo, int lowest, std::span<double> all,
@@ -53,7 +53,7 @@ void PhotoLikelihoods::Get(const Photo& photo, int lowest, std::span<double> all
             number >= m_moments.first && number <= m_moments.last && number < std::ssize(expected);
         const double taken = isWithin ? OfExposure(photo, expected[number]) : 0;
         own[k] = isWithin && expected[number].hasLine ? taken : 0;
-        all[k] = taken + (!m_areItsOwn ? stranger : isWithin ? 0 : NextLostLine * stranger);
+        all[k] = taken + (m_areItsOwn && isWithin ? 0 : stranger);
     }
 }
 

@@ -17,7 +17,7 @@ constexpr double LostShot = 1e-4; // the camera saved no photo, and its numbers 
 constexpr double LostShotOfPoorCard = 1. / 50, PoorCard = 0.01;
 constexpr double NextLostShot = 0.4;
 constexpr double ExtraPhoto = 1e-6; // has no line, and the lines' numbers run on
-constexpr double ExtraPhotoOfPoorCard = 2e-3;
+constexpr double ExtraPhotoOfPoorCard = 5e-3;
 constexpr double Deleted = 1. / 60;    // just so many photos at an end of the flight
 constexpr double LostLastLines = 1e-4; // or first ones
 constexpr double AmidStrangers = 1e-4; // lies a flight's own photo
@@ -205,7 +205,7 @@ private:
 
 } // namespace
 
-double PhotoTrail::Learn(const FlightMoments& moments, double share)
+void PhotoTrail::Learn(const FlightMoments& moments, double share)
 {
     std::vector<PhotoMatch> matches;
     for (std::size_t i = 0; i < leads.size(); ++i)
@@ -214,7 +214,7 @@ double PhotoTrail::Learn(const FlightMoments& moments, double share)
             !(std::abs(exposure->place - moments.photos[i].place) > MostDistanceFromOwnPlace))
             matches.push_back({&moments.photos[i], exposure});
     clock.Learn(matches);
-    return places.Learn(matches, share, moments.usualSpeed);
+    places.Learn(matches, share, moments.usualSpeed);
 }
 
 void PhotoTrail::Follow(const FlightMoments& moments, bool areItsOwn)

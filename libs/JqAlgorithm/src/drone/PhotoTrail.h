@@ -20,8 +20,7 @@ struct PhotoTrail {
     {
     }
     /// Takes the errors from photos of which at least this share has its own exposure.
-    /// Returns roughly what speaks against their places, as a logarithm.
-    double Learn(const FlightMoments& moments, double share);
+    void Learn(const FlightMoments& moments, double share);
     /// Weighs all ways of the photos along the exposures by these errors, and takes for each photo
     /// the likeliest exposure. `areItsOwn`: no other flight's photos are among them.
     void Follow(const FlightMoments& moments, bool areItsOwn);

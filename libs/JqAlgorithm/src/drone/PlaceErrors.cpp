@@ -20,7 +20,7 @@ std::vector<PhotoMatch> SomeOf(const std::vector<PhotoMatch>& all, std::size_t e
 
 } // namespace
 
-double PlaceErrors::Learn(const std::vector<PhotoMatch>& matches, double share, double usualSpeed)
+void PlaceErrors::Learn(const std::vector<PhotoMatch>& matches, double share, double usualSpeed)
 {
     constexpr std::size_t Enough = 200;
     constexpr std::size_t Few = 8; // photos, which don't tell how exact their places are
@@ -29,7 +29,7 @@ double PlaceErrors::Learn(const std::vector<PhotoMatch>& matches, double share, 
         return std::isfinite(std::abs(match.exposure->place - match.photo->place));
     });
     if (placed.empty())
-        return 0;
+        return;
 
     const std::vector<PhotoMatch> some = SomeOf(placed, Enough);
     const PlaceErrors before = *this;
@@ -50,7 +50,6 @@ double PlaceErrors::Learn(const std::vector<PhotoMatch>& matches, double share, 
     }
     Fit(placed, isLate);
     spread = std::max(placed.size() < Few ? 3 : LeastSpread, spread);
-    return least * double(placed.size()) / double(some.size());
 }
 
 double PlaceErrors::SpreadBy(const std::vector<PhotoMatch>& placed, double share) const

@@ -14,8 +14,7 @@ struct PlaceErrors {
     double weight = 1;  ///< of one; the less, the more its error is the last one's
 
     /// Takes all but the weight from photos of which at least this share has its own exposure.
-    /// Returns roughly what speaks against these places, as a logarithm.
-    double Learn(const std::vector<PhotoMatch>& matches, double share, double usualSpeed);
+    void Learn(const std::vector<PhotoMatch>& matches, double share, double usualSpeed);
     /// What speaks against such errors, as a logarithm.
     double Cost(double usualSpeed) const;
 

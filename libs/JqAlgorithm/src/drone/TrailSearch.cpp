@@ -9,7 +9,6 @@ namespace JqAlgorithm {
 namespace {
 
 constexpr double Doubt = 3e-4;           // the most that may speak for other exposures
-constexpr double Hopeless = 100;         // by cost
 constexpr double Most = 0.5, Some = 0.3; // of the photos, have their own exposures
 
 bool AreAlike(const PhotoTrail& one, const PhotoTrail& other, std::size_t photo)
@@ -32,17 +31,6 @@ bool AreOfOneShot(const NumberedPhoto& one, const NumberedPhoto& other)
     constexpr double Same = 1, Near = 25; // seconds, metres
     return one.lens == other.lens && !(std::abs(one.takenAt - other.takenAt) > Same) &&
            !(DistanceFromOwnPlace(one.record.latitude, one.record.longitude, other.record) > Near);
-}
-
-/// The first photos of each quarter of a flight.
-std::array<std::size_t, 4> QuartersOf(const PhotoTrail& trail)
-{
-    std::vector<std::size_t> own{0};
-    for (std::size_t i = 0; i < trail.isOwn.size(); ++i)
-        if (trail.isOwn[i])
-            own.push_back(i);
-    const std::size_t count = own.size();
-    return {0, own[count / 4], own[count / 2], own[count * 3 / 4]};
 }
 
 class TrailSearch {
@@ -99,8 +87,6 @@ private:
                 break; // even if that is the best one, whose errors these may improve
             if (!m_found.empty() && AreAlike(trail, Best()))
                 return;
-            if (pass > 1 && !m_found.empty() && trail.cost > Best().cost + Hopeless)
-                break;
             trail.Learn(m_moments, pass == 0 ? Some : Most);
         }
         const auto known = std::ranges::find_if(
@@ -140,17 +126,13 @@ private:
                 return photo.HasPlace() || photo.HasTime();
             }))
             return; // their numbers have told all
-        other = trail;
-        const double usual = other.Learn(m_moments, Some);
-        for (const int by : {-2, -1, 1, 2})
-            for (const std::size_t first : QuartersOf(trail)) { // a shot was lost, or none
-                other = trail;
-                for (std::size_t i = first; i < other.leads.size(); ++i)
-                    other.leads[i] += by;
-                if (other.Learn(m_moments, Some) <
-                    usual + Hopeless + 2 * double(other.leads.size()))
-                    Add(other);
-            }
+        for (const int by : {-1, 1}) { // all photos
+            other = trail;
+            for (int& lead : other.leads)
+                lead += by;
+            other.Learn(m_moments, Some);
+            Add(other);
+        }
     }
 
     /// Errors that drift look like lost shots. As many photos as share one count as one.
