@@ -6,11 +6,10 @@ namespace JqAlgorithm {
 namespace {
 
 // How often this happens.
-constexpr double Stranger = 0.3;     // among several flights' photos
-constexpr double AtOnce = 1e-3;      // another flight's photo was taken during this one
-constexpr double LostLine = 0.4;     // after one that isn't there either
+constexpr double Stranger = 0.3; // among several flights' photos
+constexpr double AtOnce = 1e-3;  // another flight's photo was taken during this one
+constexpr double LostLine = 0.4; // after one that isn't there either
 constexpr double OddTime = 1e-7;
-constexpr double OddAmongStrangers = 1e-3; // and yet the flight's own, of odd places and times
 
 constexpr double TimeBetween = 0.3; // a photo was taken at any time between two others
 
@@ -63,7 +62,7 @@ double PhotoLikelihoods::OfExposure(const Photo& photo, const Expected& expected
                         (photo.HasTime() ? OfTime(photo.time - expected.time) : 1);
     if (const double square = std::norm(expected.place - photo.place); std::isfinite(square)) {
         const auto [usual, late, odd] = m_places.DensitiesOf(square, expected.velocityError);
-        likelihood *= usual + late + odd * (m_areItsOwn ? 1 : OddAmongStrangers);
+        likelihood *= usual + late + odd;
     }
     return likelihood;
 }
@@ -73,8 +72,7 @@ double PhotoLikelihoods::OfTime(double late) const
     constexpr double WhenSet = 0.5;
     if (std::isnan(late)) // with this clock
         return m_areItsOwn ? TimeBetween : 1;
-    const double likelihood =
-        OddTime * (m_areItsOwn ? 1 : OddAmongStrangers) + m_clock.Density(late);
+    const double likelihood = OddTime + m_clock.Density(late);
     return std::isnan(m_clock.laterAhead)
                ? likelihood
                : likelihood + WhenSet * m_clock.Density(late + m_clock.ahead - m_clock.laterAhead);

@@ -96,18 +96,6 @@ public:
         return logarithm + GoOn() + GoBack(take);
     }
     int Lowest() const { return m_lowest; }
-    /// Among other flights' photos, the numbers don't tell where this one's end.
-    double AtEnds(const PhotoTrail& trail) const
-    {
-        double likelihood = m_areItsOwn ? 1 : Deleted * Deleted;
-        for (const int end : {m_moments.first, m_moments.last})
-            for (std::size_t i = 0; i < m_photos.size() && !m_areItsOwn; ++i)
-                if (trail.isOwn[i] && m_photos[i].number + trail.leads[i] == end) {
-                    likelihood /= Deleted;
-                    break;
-                }
-        return likelihood;
-    }
 
 private:
     double AtEnd(int missing) const
@@ -214,7 +202,7 @@ void PhotoTrail::Learn(const FlightMoments& moments, double share)
             !(std::abs(exposure->place - moments.photos[i].place) > MostDistanceFromOwnPlace))
             matches.push_back({&moments.photos[i], exposure});
     clock.Learn(matches);
-    places.Learn(matches, share, moments.usualSpeed);
+    places.Learn(matches, share);
 }
 
 void PhotoTrail::Follow(const FlightMoments& moments, bool areItsOwn)
@@ -227,7 +215,7 @@ void PhotoTrail::Follow(const FlightMoments& moments, bool areItsOwn)
         const auto best = std::ranges::max_element(all) - all.begin();
         leads[i] = ways.Lowest() + int(best);
         isOwn[i] = 2 * own[best] > all[best];
-    }) + std::log(ways.AtEnds(*this));
+    });
     const auto placed = std::ranges::count_if(moments.photos, &Photo::HasPlace);
     cost = clock.Cost() + places.Cost(moments.usualSpeed) -
            std::log(isPoorCard ? PoorCard : 1 - PoorCard) - logarithm +

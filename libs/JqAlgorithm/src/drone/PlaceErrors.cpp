@@ -8,47 +8,26 @@ namespace JqAlgorithm {
 namespace {
 
 // Seconds: a photo has the last place that the drone knew.
-constexpr double UsualLag = 0.15, UsualLead = 0.05;
-
-/// By chance: at regular intervals all may lie at the same place of their strips.
-std::vector<PhotoMatch> SomeOf(const std::vector<PhotoMatch>& all, std::size_t enough)
-{
-    std::vector<PhotoMatch> some;
-    std::ranges::sample(all, std::back_inserter(some), std::ptrdiff_t(enough), std::minstd_rand());
-    return some;
-}
+constexpr double UsualLag = 0.15;
 
 } // namespace
 
-void PlaceErrors::Learn(const std::vector<PhotoMatch>& matches, double share, double usualSpeed)
+void PlaceErrors::Learn(const std::vector<PhotoMatch>& matches, double share)
 {
     constexpr std::size_t Enough = 200;
     constexpr std::size_t Few = 8; // photos, which don't tell how exact their places are
-    std::vector<PhotoMatch> placed;
+    std::vector<PhotoMatch> placed, some;
     std::ranges::copy_if(matches, std::back_inserter(placed), [](const PhotoMatch& match) {
         return std::isfinite(std::abs(match.exposure->place - match.photo->place));
     });
     if (placed.empty())
         return;
-
-    const std::vector<PhotoMatch> some = SomeOf(placed, Enough);
-    const PlaceErrors before = *this;
-    double least = INFINITY;
-    bool isLate = false;
-    for (const bool mayBeLate : {false, true}) { // on a straight way, a bias does as well
-        PlaceErrors guess = before;
-        guess.lag = mayBeLate ? UsualLag : 0;
-        if (mayBeLate)
-            guess.bias = 0;
-        guess.spread = guess.SpreadBy(some, share);
-        guess.Fit(some, mayBeLate);
-        if (const double cost = guess.CostOf(some, usualSpeed); cost < least) {
-            least = cost;
-            isLate = mayBeLate;
-            *this = guess;
-        }
-    }
-    Fit(placed, isLate);
+    // By chance: at regular intervals all may lie at the same place of their strips.
+    std::ranges::sample(placed, std::back_inserter(some), std::ptrdiff_t(Enough),
+                        std::minstd_rand());
+    *this = {.lag = UsualLag, .weight = weight};
+    spread = SpreadBy(some, share);
+    Fit(some);
     spread = std::max(placed.size() < Few ? 3 : LeastSpread, spread);
 }
 
@@ -63,7 +42,7 @@ double PlaceErrors::SpreadBy(const std::vector<PhotoMatch>& placed, double share
 }
 
 /// Least squares, where what looks odd hardly counts.
-void PlaceErrors::Fit(const std::vector<PhotoMatch>& placed, bool mayBeLate)
+void PlaceErrors::Fit(const std::vector<PhotoMatch>& placed)
 {
     constexpr int Enough = 12;
     constexpr double Same = 0.02, Fast = 10; // of the spread; metres a second
@@ -75,8 +54,8 @@ void PlaceErrors::Fit(const std::vector<PhotoMatch>& placed, bool mayBeLate)
             const auto& [photo, exposure] = match;
             const double square = SquareOff(match);
             const Densities densities = DensitiesOf(square, exposure->velocityError);
-            const double own = (densities.usual +
-                                densities.late * variance / VarianceOfLate(exposure->velocityError)) /
+            const double own = (densities.usual + densities.late * variance /
+                                                      VarianceOfLate(exposure->velocityError)) /
                                densities.Sum();
             const PlaneOffset offset = exposure->place - photo->place;
             count += own;
@@ -89,26 +68,15 @@ void PlaceErrors::Fit(const std::vector<PhotoMatch>& placed, bool mayBeLate)
         if (count < 1)
             break;
         const PlaceErrors before = *this;
-        const double usualLag = lag > 0 ? UsualLag : UsualLead;
         spread = std::max(LeastSpread, std::sqrt(squares / (2 * count)));
-        if (mayBeLate)
-            lag =
-                (along - (std::conj(offsets) * velocities).real() / count) /
-                (ways - std::norm(velocities) / count + variance / (weight * usualLag * usualLag));
+        lag = (along - (std::conj(offsets) * velocities).real() / count) /
+              (ways - std::norm(velocities) / count + variance / (weight * UsualLag * UsualLag));
         bias = (offsets - lag * velocities) / count;
         if (std::abs(spread - before.spread) + std::abs(bias - before.bias) +
                 Fast * std::abs(lag - before.lag) <
             Same * spread)
             break;
     }
-}
-
-double PlaceErrors::CostOf(const std::vector<PhotoMatch>& placed, double usualSpeed) const
-{
-    double cost = Cost(usualSpeed) + 2 * weight * double(placed.size()) * std::log(spread);
-    for (const PhotoMatch& match : placed)
-        cost -= std::log(DensitiesOf(SquareOff(match), match.exposure->velocityError).Sum());
-    return cost;
 }
 
 PlaceErrors::Densities PlaceErrors::DensitiesOf(double square, double velocityError) const
@@ -147,7 +115,7 @@ double PlaceErrors::Cost(double usualSpeed) const
     };
     return 1.5 * std::log1p(std::norm(bias) / (spread * spread)) +
            std::log1p(std::abs(lag) * usualSpeed / spread) + part(std::abs(bias), UsualBias) +
-           part(lag, lag > 0 ? UsualLag : UsualLead) + part(spread, UsualSpread);
+           part(lag, UsualLag) + part(spread, UsualSpread);
 }
 
 } // namespace JqAlgorithm

@@ -14,7 +14,7 @@ struct PlaceErrors {
     double weight = 1;  ///< of one; the less, the more its error is the last one's
 
     /// Takes all but the weight from photos of which at least this share has its own exposure.
-    void Learn(const std::vector<PhotoMatch>& matches, double share, double usualSpeed);
+    void Learn(const std::vector<PhotoMatch>& matches, double share);
     /// What speaks against such errors, as a logarithm.
     double Cost(double usualSpeed) const;
 
@@ -53,8 +53,7 @@ private:
         return spread * spread + lag * lag * velocityError * velocityError;
     }
     double SpreadBy(const std::vector<PhotoMatch>& placed, double share) const;
-    void Fit(const std::vector<PhotoMatch>& placed, bool mayBeLate);
-    double CostOf(const std::vector<PhotoMatch>& placed, double usualSpeed) const;
+    void Fit(const std::vector<PhotoMatch>& placed);
 };
 
 } // namespace JqAlgorithm

@@ -125,7 +125,7 @@ private:
         if (std::ranges::none_of(m_moments.photos, [](const FlightMoments::Photo& photo) {
                 return photo.HasPlace() || photo.HasTime();
             }))
-            return; // their numbers have told all
+            return;                    // their numbers have told all
         for (const int by : {-1, 1}) { // all photos
             other = trail;
             for (int& lead : other.leads)
