@@ -10,6 +10,7 @@ constexpr double Stranger = 0.3; // among several flights' photos
 constexpr double AtOnce = 1e-3;  // another flight's photo was taken during this one
 constexpr double LostLine = 0.4; // after one that isn't there either
 constexpr double OddTime = 1e-7;
+constexpr double OddAmongStrangers = 1e-3; // and yet the flight's own, of odd places and times
 
 constexpr double TimeBetween = 0.3; // a photo was taken at any time between two others
 
@@ -62,7 +63,7 @@ double PhotoLikelihoods::OfExposure(const Photo& photo, const Expected& expected
                         (photo.HasTime() ? OfTime(photo.time - expected.time) : 1);
     if (const double square = std::norm(expected.place - photo.place); std::isfinite(square)) {
         const auto [usual, late, odd] = m_places.DensitiesOf(square, expected.velocityError);
-        likelihood *= usual + late + odd;
+        likelihood *= usual + late + odd * (m_areItsOwn ? 1 : OddAmongStrangers);
     }
     return likelihood;
 }
@@ -72,7 +73,8 @@ double PhotoLikelihoods::OfTime(double late) const
     constexpr double WhenSet = 0.5;
     if (std::isnan(late)) // with this clock
         return m_areItsOwn ? TimeBetween : 1;
-    const double likelihood = OddTime + m_clock.Density(late);
+    const double likelihood =
+        OddTime * (m_areItsOwn ? 1 : OddAmongStrangers) + m_clock.Density(late);
     return std::isnan(m_clock.laterAhead)
                ? likelihood
                : likelihood + WhenSet * m_clock.Density(late + m_clock.ahead - m_clock.laterAhead);

@@ -125,14 +125,16 @@ private:
         if (std::ranges::none_of(m_moments.photos, [](const FlightMoments::Photo& photo) {
                 return photo.HasPlace() || photo.HasTime();
             }))
-            return;                    // their numbers have told all
-        for (const int by : {-1, 1}) { // all photos
-            other = trail;
-            for (int& lead : other.leads)
-                lead += by;
-            other.Learn(m_moments, Some);
-            Add(other);
-        }
+            return; // their numbers have told all
+        const std::size_t count = m_moments.photos.size();
+        for (const int by : {-2, -1, 1, 2})
+            for (const std::size_t first : {std::size_t(0), count / 2}) { // all photos, or half
+                other = trail;
+                for (std::size_t i = first; i < count; ++i)
+                    other.leads[i] += by;
+                other.Learn(m_moments, Some);
+                Add(other);
+            }
     }
 
     /// Errors that drift look like lost shots. As many photos as share one count as one.

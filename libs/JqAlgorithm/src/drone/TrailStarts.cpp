@@ -37,7 +37,7 @@ double Agreement(const FlightMoments& moments, const std::vector<FlightMoments::
 std::vector<PhotoTrail> RoughTrails(const FlightMoments& moments)
 {
     constexpr std::size_t Quick = 1'000'000; // looks at a photo's exposure
-    constexpr std::size_t Most = 6, Few = 30;
+    constexpr std::size_t Most = 12, Few = 30;
     constexpr double Half = 0.5; // of the photos have their own exposures: most are complete
     constexpr int Apart = 3;
     const int lowest = moments.first - moments.photos.back().number,
@@ -62,6 +62,7 @@ std::vector<PhotoTrail> RoughTrails(const FlightMoments& moments)
     for (const int lead : starts) {
         trails.emplace_back(moments.photos.size(), lead);
         trails.back().Learn(moments, Half);
+        trails.back().places = {}; // which may be those of neighbours
     }
     return trails;
 }
