@@ -96,6 +96,18 @@ public:
         return logarithm + GoOn() + GoBack(take);
     }
     int Lowest() const { return m_lowest; }
+    /// Among other flights' photos, the numbers don't tell where this one's end.
+    double AtEnds(const PhotoTrail& trail) const
+    {
+        double likelihood = 1;
+        for (const int end : {m_moments.first, m_moments.last}) {
+            bool isThere = m_areItsOwn;
+            for (std::size_t i = 0; i < m_photos.size() && !isThere; ++i)
+                isThere = trail.isOwn[i] && m_photos[i].number + trail.leads[i] == end;
+            likelihood *= isThere ? 1 : Deleted;
+        }
+        return likelihood;
+    }
 
 private:
     double AtEnd(int missing) const
@@ -215,7 +227,7 @@ void PhotoTrail::Follow(const FlightMoments& moments, bool areItsOwn)
         const auto best = std::ranges::max_element(all) - all.begin();
         leads[i] = ways.Lowest() + int(best);
         isOwn[i] = 2 * own[best] > all[best];
-    });
+    }) + std::log(ways.AtEnds(*this));
     const auto placed = std::ranges::count_if(moments.photos, &Photo::HasPlace);
     cost = clock.Cost() + places.Cost(moments.usualSpeed) -
            std::log(isPoorCard ? PoorCard : 1 - PoorCard) - logarithm +

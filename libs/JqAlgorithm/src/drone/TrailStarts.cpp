@@ -7,10 +7,23 @@
 namespace JqAlgorithm {
 namespace {
 
-/// How many of these photos lie near the exposures that are so many numbers ahead, and how many
-/// say that one clock was right.
-double Agreement(const FlightMoments& moments, const std::vector<FlightMoments::Photo>& photos,
-                 int lead)
+struct Start {
+    double agreement = 0;
+    int lead = 0;
+    double clock = NAN;
+
+    bool IsNear(const Start& other) const
+    {
+        constexpr int Leads = 3;
+        constexpr double Seconds = 60; // farther off, it may be another flight's
+        return std::abs(lead - other.lead) <= Leads && !(std::abs(clock - other.clock) > Seconds);
+    }
+};
+
+/// How many of these photos lie near the exposures that are so many numbers ahead, and, for each
+/// clock, how many more say that it was right.
+std::vector<Start> StartsOf(const FlightMoments& moments,
+                            const std::vector<FlightMoments::Photo>& photos, int lead)
 {
     constexpr double Reach = 25, Alike = 1.2; // metres, seconds
     double near = 0;
@@ -22,14 +35,16 @@ double Agreement(const FlightMoments& moments, const std::vector<FlightMoments::
             if (photo.HasTime())
                 clocks.push_back(photo.time - exposure->time);
         }
+    if (clocks.empty())
+        return {{near, lead}};
     std::ranges::sort(clocks);
-    std::ptrdiff_t alike = 0;
-    for (auto last = clocks.begin(), first = last; last != clocks.end(); ++last) {
-        while (*last - *first > Alike)
-            ++first;
-        alike = std::max(alike, last - first + 1);
+    std::vector<Start> starts;
+    for (auto first = clocks.begin(); first != clocks.end();) {
+        const auto end = std::ranges::upper_bound(first, clocks.end(), *first + Alike);
+        starts.push_back({near + double(end - first), lead, (*first + end[-1]) / 2});
+        first = end;
     }
-    return near + double(alike);
+    return starts;
 }
 
 } // namespace
@@ -38,32 +53,32 @@ std::vector<PhotoTrail> RoughTrails(const FlightMoments& moments)
 {
     constexpr std::size_t Quick = 1'000'000; // looks at a photo's exposure
     constexpr std::size_t Most = 12, Few = 30;
-    constexpr double Half = 0.5; // of the photos have their own exposures: most are complete
-    constexpr int Apart = 3;
+    constexpr double Nearly = 0.5;
     const int lowest = moments.first - moments.photos.back().number,
               highest = moments.last - moments.photos.front().number;
     std::vector<FlightMoments::Photo> some;
     std::ranges::sample(moments.photos, std::back_inserter(some),
                         std::ptrdiff_t(std::max(Few, Quick / std::size_t(highest - lowest + 1))),
                         std::minstd_rand());
-    std::vector<std::pair<double, int>> leads;
+    double most = 0;
+    std::vector<Start> all, best;
     for (int lead = lowest; lead <= highest; ++lead)
-        leads.emplace_back(Agreement(moments, some, lead), lead);
-    std::ranges::sort(leads, std::greater());
+        for (const Start& start : StartsOf(moments, some, lead))
+            if (start.agreement > Nearly * most) {
+                all.push_back(start);
+                most = std::max(most, start.agreement);
+            }
+    std::ranges::sort(all, std::greater(), &Start::agreement);
+    for (const Start& start : all)
+        if (best.size() < Most &&
+            std::ranges::none_of(best, [&](const Start& other) { return start.IsNear(other); }))
+            best.push_back(start);
+    best.push_back({.lead = moments.first - moments.photos.front().number});
+    best.push_back({.lead = moments.last - moments.photos.back().number});
 
-    std::vector<int> starts;
-    for (const auto& [agreement, lead] : leads)
-        if (starts.size() < Most && agreement > 0 &&
-            std::ranges::all_of(starts, [&](int other) { return std::abs(other - lead) > Apart; }))
-            starts.push_back(lead);
-    starts.push_back(moments.first - moments.photos.front().number);
-    starts.push_back(moments.last - moments.photos.back().number);
     std::vector<PhotoTrail> trails;
-    for (const int lead : starts) {
-        trails.emplace_back(moments.photos.size(), lead);
-        trails.back().Learn(moments, Half);
-        trails.back().places = {}; // which may be those of neighbours
-    }
+    for (const Start& start : best)
+        trails.emplace_back(moments.photos.size(), start.lead, start.clock);
     return trails;
 }
 
