@@ -53,7 +53,7 @@ std::vector<PhotoTrail> RoughTrails(const FlightMoments& moments)
 {
     constexpr std::size_t Quick = 1'000'000; // looks at a photo's exposure
     constexpr std::size_t Most = 12, Few = 30;
-    constexpr double Nearly = 0.5;
+    constexpr double Nearly = 0.5, Half = 0.5;
     const int lowest = moments.first - moments.photos.back().number,
               highest = moments.last - moments.photos.front().number;
     std::vector<FlightMoments::Photo> some;
@@ -73,12 +73,16 @@ std::vector<PhotoTrail> RoughTrails(const FlightMoments& moments)
         if (best.size() < Most &&
             std::ranges::none_of(best, [&](const Start& other) { return start.IsNear(other); }))
             best.push_back(start);
-    best.push_back({.lead = moments.first - moments.photos.front().number});
-    best.push_back({.lead = moments.last - moments.photos.back().number});
 
     std::vector<PhotoTrail> trails;
     for (const Start& start : best)
         trails.emplace_back(moments.photos.size(), start.lead, start.clock);
+    for (const int lead : {moments.first - moments.photos.front().number,
+                           moments.last - moments.photos.back().number}) {
+        trails.emplace_back(moments.photos.size(), lead);
+        trails.back().Learn(moments, Half); // also of a clock that was set in flight
+        trails.back().places = {};
+    }
     return trails;
 }
 
