@@ -13,11 +13,13 @@ using Photo = FlightMoments::Photo;
 using Row = std::span<double>; // by lead
 
 // How often this happens.
-constexpr double LostShot = 1e-4; // the camera saved no photo, and its numbers run on
-constexpr double LostShotOfPoorCard = 1. / 50, PoorCard = 0.01;
+struct Card {
+    double share;       // of all cards
+    double lostShots;   // the camera saved no photo, and its numbers run on
+    double extraPhotos; // have no line, and the lines' numbers run on
+};
+constexpr Card Cards[] = {{0.99, 1e-4, 1e-6}, {0.01, 0.02, 5e-3}};
 constexpr double NextLostShot = 0.4;
-constexpr double ExtraPhoto = 1e-6; // has no line, and the lines' numbers run on
-constexpr double ExtraPhotoOfPoorCard = 5e-3;
 constexpr double Deleted = 1. / 60;    // just so many photos at an end of the flight
 constexpr double LostLastLines = 1e-4; // or first ones
 constexpr double AmidStrangers = 1e-4; // lies a flight's own photo
@@ -48,7 +50,7 @@ double Normalise(Row row)
 /// The leads that a trail has, and some more: those of the next few lost shots.
 std::pair<int, int> LeadsAround(const PhotoTrail& trail)
 {
-    constexpr int Margin = 8, Most = 100;
+    constexpr int Margin = 6, Most = 100;
     std::vector<double> known;
     for (std::size_t i = 0; i < trail.leads.size(); ++i)
         if (trail.isOwn[i])
@@ -62,23 +64,22 @@ std::pair<int, int> LeadsAround(const PhotoTrail& trail)
 }
 
 /// Weighs all ways of photos along the exposures: from each photo to the next, a lost shot raises
-/// the lead, and a photo without a line lowers it.
+/// the lead, and a photo without a line lowers it. How often that happens is the card's affair, so
+/// that each row has the leads of all kinds of cards, one kind after the other.
 class Ways {
 public:
     Ways(const FlightMoments& moments, bool areItsOwn, const PhotoTrail& trail,
          std::pair<int, int> leads)
         : m_moments(moments), m_photos(moments.photos), m_areItsOwn(areItsOwn),
-          m_likelihoods(moments, trail.clock, trail.places, areItsOwn),
-          m_lostShots(trail.isPoorCard ? LostShotOfPoorCard : LostShot),
-          m_extraPhotos(trail.isPoorCard ? ExtraPhotoOfPoorCard : ExtraPhoto),
-          m_lowest(leads.first), m_count(leads.second - leads.first + 1),
+          m_likelihoods(moments, trail.clock, trail.places, areItsOwn), m_lowest(leads.first),
+          m_count(leads.second - leads.first + 1),
           m_first(
               std::ranges::lower_bound(m_photos, moments.first - leads.second, {}, &Photo::number) -
               m_photos.begin()),
           m_end(std::ranges::upper_bound(m_photos, moments.last - leads.first, {}, &Photo::number) -
                 m_photos.begin()),
-          m_all(m_photos.size(), m_count), m_own(m_photos.size(), m_count),
-          m_until(m_photos.size(), m_count)
+          m_all(m_photos.size(), m_count), m_own(m_photos.size(), m_count * std::size(Cards)),
+          m_until(m_photos.size(), m_count * std::size(Cards))
     {
     }
 
@@ -88,9 +89,11 @@ public:
     double Follow(const Take& take)
     {
         double logarithm = 0;
-        for (std::size_t i = 0; i < m_photos.size(); ++i)
+        for (std::size_t i = 0; i < m_photos.size(); ++i) {
+            m_strangers.push_back(m_likelihoods.OfStranger(m_photos[i]));
             if (i < m_first || i >= m_end) // by their numbers, far from all exposures
-                logarithm += std::log(m_likelihoods.OfStranger(m_photos[i]));
+                logarithm += std::log(m_strangers.back());
+        }
         if (m_first >= m_end)
             return -INFINITY;
         return logarithm + GoOn() + GoBack(take);
@@ -118,42 +121,48 @@ private:
     {
         return i > m_first && m_photos[i].number != m_photos[i - 1].number;
     }
-    /// A photo without a line, which may have been deleted.
+    /// How likely it is that a photo has no line; or it was deleted.
     double OfExtra(std::size_t i, std::size_t k)
     {
         const bool isGone = m_photos[i].number > m_photos[i - 1].number + 1;
-        return m_extraPhotos * (isGone ? m_all[i][k] : m_likelihoods.OfStranger(m_photos[i]));
+        return isGone ? m_all[i][k] : m_strangers[i];
     }
     template <class Leads>
-    void LoseShots(Leads&& leads) const
+    static void LoseShots(Leads&& leads, double often)
     {
         double lost = 0;
         for (double& each : leads) {
             const double before = each;
-            each = (1 - m_lostShots) * before + lost;
-            lost = NextLostShot * lost + (1 - NextLostShot) * m_lostShots * before;
+            each = (1 - often) * before + lost;
+            lost = NextLostShot * lost + (1 - NextLostShot) * often * before;
         }
     }
 
     double GoOn()
     {
         double logarithm = 0;
-        std::vector<double> row(m_count, 1), before;
-        for (std::size_t k = 0; k < m_count && m_first == 0; ++k)
-            row[k] = AtEnd(m_photos[0].number + m_lowest + int(k) - m_moments.first);
+        std::vector<double> row, ofOwn(m_count), before;
+        for (const Card& card : Cards)
+            for (std::size_t k = 0; k < m_count; ++k)
+                row.push_back(card.share * (m_first > 0 ? 1
+                                                        : AtEnd(m_photos[0].number + m_lowest +
+                                                                int(k) - m_moments.first)));
         for (std::size_t i = m_first; i < m_end; ++i) {
             const Row all = m_all[i], own = m_own[i];
-            m_likelihoods.Get(m_photos[i], m_lowest, all, own);
+            m_likelihoods.Get(m_photos[i], m_lowest, all, ofOwn);
             before = row;
-            if (HasNextNumber(i))
-                LoseShots(row);
-            for (std::size_t k = 0; k < m_count; ++k) {
-                own[k] *= row[k];
-                row[k] *= all[k];
+            for (std::size_t first = 0; const Card& card : Cards) {
+                const Row leads = Row(row).subspan(first, m_count);
+                if (HasNextNumber(i))
+                    LoseShots(leads, card.lostShots);
+                for (std::size_t k = 0; k < m_count; ++k) {
+                    own[first + k] = leads[k] * ofOwn[k];
+                    leads[k] *= all[k];
+                    if (HasNextNumber(i) && k + 1 < m_count)
+                        leads[k] += card.extraPhotos * before[first + k + 1] * OfExtra(i, k);
+                }
+                first += m_count;
             }
-            if (HasNextNumber(i))
-                for (std::size_t k = 0; k + 1 < m_count; ++k)
-                    row[k] += before[k + 1] * OfExtra(i, k);
             const double sum = Normalise(row);
             for (double& each : own)
                 each /= sum;
@@ -166,26 +175,36 @@ private:
     template <class Take>
     double GoBack(const Take& take)
     {
-        std::vector<double> behind(m_count, 1), row(m_count), own, before;
-        for (std::size_t k = 0; k < m_count && m_end == m_photos.size(); ++k)
-            behind[k] = AtEnd(m_moments.last - m_photos.back().number - m_lowest - int(k));
+        std::vector<double> behind, before, all(m_count), own(m_count);
+        for (std::size_t s = 0; s < m_count * std::size(Cards); ++s)
+            behind.push_back(
+                m_end < m_photos.size()
+                    ? 1
+                    : AtEnd(m_moments.last - m_photos.back().number - m_lowest - int(s % m_count)));
         const Row last = m_until[m_end - 1];
         const double logarithm =
             std::log(std::inner_product(last.begin(), last.end(), behind.begin(), 0.));
         for (std::size_t i = m_end; i-- > m_first;) {
-            std::ranges::transform(m_until[i], behind, row.begin(), std::multiplies());
-            const double sum = Normalise(row);
-            own.assign(m_own[i].begin(), m_own[i].end());
-            for (std::size_t k = 0; k < m_count; ++k)
-                own[k] *= behind[k] / sum;
-            take(i, Row(row), Row(own));
+            const Row until = m_until[i], ownUntil = m_own[i];
+            const double sum = std::inner_product(until.begin(), until.end(), behind.begin(), 0.);
+            std::ranges::fill(all, 0);
+            std::ranges::fill(own, 0);
+            for (std::size_t s = 0; s < behind.size(); ++s) {
+                all[s % m_count] += until[s] * behind[s] / sum;
+                own[s % m_count] += ownUntil[s] * behind[s] / sum;
+            }
+            take(i, Row(all), Row(own));
 
             before = behind;
-            std::ranges::transform(behind, m_all[i], behind.begin(), std::multiplies());
-            if (HasNextNumber(i)) {
-                LoseShots(behind | std::views::reverse);
-                for (std::size_t k = 1; k < m_count; ++k)
-                    behind[k] += before[k - 1] * OfExtra(i, k - 1);
+            for (std::size_t first = 0; const Card& card : Cards) {
+                const Row leads = Row(behind).subspan(first, m_count);
+                std::ranges::transform(leads, m_all[i], leads.begin(), std::multiplies());
+                if (HasNextNumber(i)) {
+                    LoseShots(leads | std::views::reverse, card.lostShots);
+                    for (std::size_t k = 1; k < m_count; ++k)
+                        leads[k] += card.extraPhotos * before[first + k - 1] * OfExtra(i, k - 1);
+                }
+                first += m_count;
             }
             Normalise(behind);
         }
@@ -196,10 +215,10 @@ private:
     const std::vector<Photo>& m_photos;
     const bool m_areItsOwn;
     const PhotoLikelihoods m_likelihoods;
-    const double m_lostShots, m_extraPhotos;
     const int m_lowest;               // lead
     const std::size_t m_count;        // of leads
     const std::size_t m_first, m_end; // photos whose numbers lie near the exposures'
+    std::vector<double> m_strangers;  // how likely each photo is as one
     Rows m_all, m_own, m_until;
 };
 
@@ -229,8 +248,7 @@ void PhotoTrail::Follow(const FlightMoments& moments, bool areItsOwn)
         isOwn[i] = 2 * own[best] > all[best];
     }) + std::log(ways.AtEnds(*this));
     const auto placed = std::ranges::count_if(moments.photos, &Photo::HasPlace);
-    cost = clock.Cost() + places.Cost(moments.usualSpeed) -
-           std::log(isPoorCard ? PoorCard : 1 - PoorCard) - logarithm +
+    cost = clock.Cost() + places.Cost(moments.usualSpeed) - logarithm +
            2 * places.weight * double(placed) * std::log(places.spread / PlaceErrors::LeastSpread);
 }
 

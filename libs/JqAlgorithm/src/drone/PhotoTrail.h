@@ -12,8 +12,7 @@ struct PhotoTrail {
     std::vector<bool> isOwn; ///< by photo: it was taken there, and has a line
     ClockErrors clock{};
     PlaceErrors places{};
-    bool isPoorCard = false; ///< of those that lose many shots
-    double cost = INFINITY;  ///< how unlikely all photos are, as a logarithm
+    double cost = INFINITY; ///< how unlikely all photos are, as a logarithm
 
     PhotoTrail(std::size_t photos, int lead, double clockAhead = NAN)
         : leads(photos, lead), isOwn(photos, true), clock{.ahead = clockAhead}

@@ -9,20 +9,15 @@ namespace JqAlgorithm {
 namespace {
 
 constexpr double Doubt = 3e-4;           // the most that may speak for other exposures
+constexpr double Hopeless = 100;         // by cost
 constexpr double Most = 0.5, Some = 0.3; // of the photos, have their own exposures
-
-bool AreAlike(const PhotoTrail& one, const PhotoTrail& other, std::size_t photo)
-{
-    return one.isOwn[photo] == other.isOwn[photo] &&
-           (!one.isOwn[photo] || one.leads[photo] == other.leads[photo]);
-}
 
 bool AreAlike(const PhotoTrail& one, const PhotoTrail& other)
 {
     for (std::size_t i = 0; i < one.leads.size(); ++i)
-        if (!AreAlike(one, other, i))
+        if (one.isOwn[i] != other.isOwn[i] || (one.isOwn[i] && one.leads[i] != other.leads[i]))
             return false;
-    return one.isPoorCard == other.isPoorCard;
+    return true;
 }
 
 /// Lenses and copies say the same, which counts once.
@@ -85,7 +80,8 @@ private:
             trail.Follow(m_moments, m_areItsOwn);
             if (pass > 0 && AreAlike(trail, before))
                 break; // even if that is the best one, whose errors these may improve
-            if (!m_found.empty() && AreAlike(trail, Best()))
+            if (!m_found.empty() &&
+                (AreAlike(trail, Best()) || (pass > 0 && trail.cost > Best().cost + Hopeless)))
                 return;
             trail.Learn(m_moments, pass == 0 ? Some : Most);
         }
@@ -119,9 +115,6 @@ private:
 
     void LookAround(const PhotoTrail& trail)
     {
-        PhotoTrail other = trail;
-        other.isPoorCard = !trail.isPoorCard;
-        Add(other);
         if (std::ranges::none_of(m_moments.photos, [](const FlightMoments::Photo& photo) {
                 return photo.HasPlace() || photo.HasTime();
             }))
@@ -129,7 +122,7 @@ private:
         const std::size_t count = m_moments.photos.size();
         for (const int by : {-2, -1, 1, 2})
             for (const std::size_t first : {std::size_t(0), count / 2}) { // all photos, or half
-                other = trail;
+                PhotoTrail other = trail;
                 for (std::size_t i = first; i < count; ++i)
                     other.leads[i] += by;
                 other.Learn(m_moments, Some);
