@@ -25,6 +25,8 @@ double MiddleOfFullestSpan(const std::vector<double>& sorted, double width)
 
 void ClockErrors::Learn(const std::vector<PhotoMatch>& matches)
 {
+    if (isWorthless)
+        return;
     constexpr double Other = 3; // seconds
     constexpr std::size_t Enough = 3;
     std::vector<double> clocks;
@@ -70,7 +72,9 @@ double ClockErrors::Density(double off) const
 
 double ClockErrors::Cost() const
 {
-    constexpr double Set = 1e-5; // of all flights
+    constexpr double Set = 1e-5, Worthless = 1e-5; // of all flights
+    if (isWorthless)
+        return -std::log(Worthless);
     // It comes from the satellites, whose time is 18 s ahead of that of half-hour zones.
     constexpr double Zone = 1800, Leap = 18.5, UsuallyWithin = 1.5;
     const double off = std::isnan(ahead) ? 0 : std::remainder(ahead + Leap, Zone) / UsuallyWithin;

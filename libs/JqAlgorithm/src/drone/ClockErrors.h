@@ -12,9 +12,10 @@ struct PhotoMatch {
 
 /// By how much a flight's photos are off in time. They leave out the fractions of a second.
 struct ClockErrors {
-    double ahead = NAN;      ///< the drone's clock, of GPS; the middle, if a photo tells
-    double blur = 0.1;       ///< seconds by which that varies: photos are saved more or less late
-    double laterAhead = NAN; ///< after the clock was set in flight
+    double ahead = NAN;       ///< the drone's clock, of GPS; the middle, if a photo tells
+    double blur = 0.1;        ///< seconds by which that varies: photos are saved more or less late
+    double laterAhead = NAN;  ///< after the clock was set in flight
+    bool isWorthless = false; ///< the times fit none: they may count the photos
 
     void Learn(const std::vector<PhotoMatch>& matches);
     /// How likely a photo is that is off by so many seconds, as against none.

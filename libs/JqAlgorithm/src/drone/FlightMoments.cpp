@@ -20,6 +20,7 @@ bool FlightMoments::Exposure::IsAt(const Exposure& other) const
     constexpr double Same = 0.1, Still = 0.1; // metres, metres a second
     return this == &other ||
            (std::max(std::abs(velocity), std::abs(other.velocity)) < Still &&
+            place != other.place && // which would be an old one
             std::abs(place - other.place) < Same && std::abs(height - other.height) < Same);
 }
 

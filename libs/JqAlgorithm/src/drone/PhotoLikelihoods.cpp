@@ -9,6 +9,7 @@ namespace {
 constexpr double Stranger = 0.3; // among several flights' photos
 constexpr double AtOnce = 1e-3;  // another flight's photo was taken during this one
 constexpr double LostLine = 0.4; // after one that isn't there either
+constexpr double Foreign = 1e-6; // and yet it has the number of one of the flight's
 constexpr double OddTime = 1e-7;
 constexpr double OddAmongStrangers = 1e-3; // and yet the flight's own, of odd places and times
 
@@ -53,7 +54,7 @@ void PhotoLikelihoods::Get(const Photo& photo, int lowest, std::span<double> all
             number >= m_moments.first && number <= m_moments.last && number < std::ssize(expected);
         const double taken = isWithin ? OfExposure(photo, expected[number]) : 0;
         own[k] = isWithin && expected[number].hasLine ? taken : 0;
-        all[k] = taken + (m_areItsOwn && isWithin ? 0 : stranger);
+        all[k] = taken + (m_areItsOwn && isWithin ? Foreign : 1) * stranger;
     }
 }
 

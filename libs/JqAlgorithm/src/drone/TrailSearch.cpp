@@ -38,6 +38,11 @@ public:
     {
         for (const PhotoTrail& start : RoughTrails(m_moments))
             Add(start);
+        if (m_areItsOwn) {
+            PhotoTrail other = Best();
+            other.clock = {.isWorthless = true};
+            Add(other);
+        }
         LookAround();
         if (const double weight = WeightOfPlaces(Best()); weight < 0.7) {
             for (PhotoTrail& trail : std::exchange(m_found, {})) {

@@ -264,30 +264,92 @@ TEST(PairPhotos, PlaceAndTimeTellWhereAShotWasLost)
 }
 
 /// Nothing tells which one it was, but where the drone stood still each photo's position is known.
-TEST(PairPhotos, AShotThatIsLostAtOnePlaceTakesNoPositionUnlessTheDroneClimbs)
+TEST(PairPhotos, AShotThatIsLostWhereTheDroneStoodStillTakesNoPosition)
 {
     constexpr int Count = 30, Lost = 14;
-    for (const double climb : {0., 1.}) { // metres from shot to shot
+    const struct {
+        const char* name;
+        double drift, climb; // from shot to shot, metres
+        bool isStill;
+    } cases[] = {
+        {"hover", 0.01, 0, true},
+        {"climb", 0.01, 1, false},
+        {"a receiver that had lost the satellites", 0, 0, false},
+    };
+    for (const auto& c : cases) {
         auto exposures = Exposures(std::vector<std::string>(Count));
         std::vector<PhotoFile> photos;
         for (int i = 0; i < Count; ++i) {
             const int stopped = std::clamp(i - 10, 0, 10);
             exposures[i].serial = std::to_string(i + 1);
-            exposures[i].latitude = 30 + (i - stopped) * 10 / 111320.;
+            exposures[i].latitude = 30 + ((i - stopped) * 10 + i % 2 * c.drift) / 111320;
             exposures[i].longitude = 114;
-            exposures[i].ellipsoidHeight = 100 + climb * stopped;
+            exposures[i].ellipsoidHeight = 100 + c.climb * stopped;
             if (i != Lost)
                 photos.push_back({"DJI_" + std::to_string(photos.size() + 1),
                                   "",
                                   {.latitude = exposures[i].latitude, .longitude = 114}});
         }
         const auto pairs = PairPhotos(exposures, photos);
-        ASSERT_TRUE(pairs);
-        EXPECT_EQ(pairs->unclear.size() > 2, climb > 0) << pairs->unclear.size();
+        ASSERT_TRUE(pairs) << c.name;
+        // Of the first and the last shot there, the drone may have been moving at one.
+        EXPECT_EQ(pairs->unclear.size() <= 2, c.isStill) << c.name;
         for (std::size_t i = 0; i < Count; ++i)
             for (const std::size_t photo : pairs->photos[i])
-                EXPECT_EQ(photos[photo].record.latitude, exposures[i].latitude);
+                EXPECT_NEAR(photos[photo].record.latitude, exposures[i].latitude, 1e-6) << c.name;
     }
+}
+
+/// Their names count a second a photo, and the MRK file has one place for all.
+TEST(PairPhotos, ACompleteFlightNeedsNeitherTimesNorPlacesThatFit)
+{
+    constexpr int Count = 40;
+    auto exposures = Exposures(std::vector<std::string>(Count));
+    std::vector<PhotoFile> photos;
+    for (int i = 0; i < Count; ++i) {
+        exposures[i].serial = std::to_string(i + 1);
+        exposures[i].secondsOfWeek += 8. * i;
+        exposures[i].latitude = 30.5;
+        exposures[i].longitude = 114;
+        photos.push_back({"DJI_202405011000" + std::string(i < 9 ? "0" : "") +
+                              std::to_string(i + 1) + '_' + exposures[i].serial + "_V",
+                          "",
+                          {}});
+    }
+    const auto pairs = PairPhotos(exposures, photos, "DJI_202405011000_001");
+    ASSERT_TRUE(pairs);
+    for (std::size_t i = 0; i < Count; ++i)
+        EXPECT_EQ(pairs->photos[i], std::vector{i});
+
+    for (const std::size_t gone : {0, Count - 1}) { // or a shot was lost
+        auto others = photos;
+        others.erase(others.begin() + std::ptrdiff_t(gone));
+        EXPECT_FALSE(PairPhotos(exposures, others, "DJI_202405011000_001"));
+    }
+}
+
+/// Their numbers are those of the first photos, and all lie in one folder.
+TEST(PairPhotos, TheNextFlightsPhotosTakeNoExposureOfThisOne)
+{
+    constexpr std::size_t Count = 20, Next = 3;
+    auto exposures = Exposures(std::vector<std::string>(Count + Next));
+    std::vector<PhotoFile> photos;
+    for (std::size_t i = 0; i < exposures.size(); ++i) {
+        exposures[i].serial = std::to_string(i % Count + 1);
+        exposures[i].secondsOfWeek += 8. * double(i);
+        exposures[i].latitude = 30 + double(i) * 100 / 111320;
+        exposures[i].longitude = 114;
+        photos.push_back({"DJI_" + exposures[i].serial + (i < Count ? "" : " (2)"),
+                          "",
+                          {.latitude = exposures[i].latitude,
+                           .longitude = 114,
+                           .takenAt = std::floor(Gnss::ExposureTime(exposures[i]))}});
+    }
+    exposures.resize(Count);
+    const auto pairs = PairPhotos(exposures, photos);
+    ASSERT_TRUE(pairs);
+    for (std::size_t i = 0; i < Count; ++i)
+        EXPECT_EQ(pairs->photos[i], std::vector{i});
 }
 
 /// Its place fits none, though its number does.
