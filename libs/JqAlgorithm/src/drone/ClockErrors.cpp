@@ -73,11 +73,11 @@ double ClockErrors::Density(double off) const
 double ClockErrors::Cost() const
 {
     constexpr double Set = 1e-5, Worthless = 1e-5; // of all flights
-    if (isWorthless)
+    if (std::isnan(ahead))
         return -std::log(Worthless);
     // It comes from the satellites, whose time is 18 s ahead of that of half-hour zones.
     constexpr double Zone = 1800, Leap = 18.5, UsuallyWithin = 1.5;
-    const double off = std::isnan(ahead) ? 0 : std::remainder(ahead + Leap, Zone) / UsuallyWithin;
+    const double off = std::remainder(ahead + Leap, Zone) / UsuallyWithin;
     return std::log1p(off * off) + (std::isnan(laterAhead) ? 0 : -std::log(Set));
 }
 
