@@ -178,10 +178,7 @@ void KmlController::addKmlLayer(ViewKind view, const KmlImportRequest& request,
     m_context.layers.addLayer(id, name);
     updateOverlay(view);
     zoomToKmlLayer(id, name);
-    const QString file = ToQString(request.t47ParameterFile);
-    const QString set = file == RoVuzizUi::DefaultT47ParameterFilePath()
-                            ? RoVuzizUi::NameOfDefaultParameters()
-                            : file.section('/', -2);
+    const QString set = RoVuzizUi::NameOfParameters(ToQString(request.t47ParameterFile));
     m_context.messages.report(QString("KML 已加载到%1：%2").arg(TargetOf(view).shortName, name) +
                               (set.isEmpty() ? "" : "（转换参数 " + set + "）"));
     if (!m_takenOver.isEmpty())

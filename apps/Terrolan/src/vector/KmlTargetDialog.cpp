@@ -1,6 +1,7 @@
 #include "vector/KmlTargetDialog.h"
 
 #include "coordinates/EpsgCoordinateSystemDialog.h"
+#include "coordinates/ParameterFileController.h"
 #include "forms/Layouts.h"
 #include "forms/PathField.h"
 #include "layers/LayerPaths.h"
@@ -38,7 +39,8 @@ KmlTargetDialog::KmlTargetDialog(
       m_t47(
           new PathField(PathField::OpenFile,
                         {"选择 T47 参数文件", "T47 参数文件 (*.T47 *.t47 *.ini);;所有文件 (*.*)"})),
-      m_keptT47(m_kept.add(m_t47, "T47 参数文件 %1"))
+      m_keptT47(m_kept.add(m_t47->edit(), "转换参数 %1",
+                           [this] { return NameOfParameters(m_t47->path()); }))
 {
     setWindowTitle("KML 目标坐标设置");
     setMinimumWidth(620);
@@ -70,6 +72,8 @@ KmlTargetDialog::KmlTargetDialog(
         systemRow->setEnabled(!usesT47());
         m_t47->setEnabled(usesT47());
     });
+    for (const auto changed : {&PathField::pathChanged, &PathField::pathChosen})
+        connect(m_t47, changed, this, [this] { m_kept.renew(m_keptT47); });
     connect(&m_kept, &KeptValues::takenOver, this, &KmlTargetDialog::takenOver);
     connect(choose, &QPushButton::clicked, this, &KmlTargetDialog::chooseSystem);
     connect(buttons, &QDialogButtonBox::accepted, this, &KmlTargetDialog::accept);

@@ -248,9 +248,9 @@ TEST_F(KmlLayers, TheProjectsSetIsNamedWhereItServedAnotherPlace)
         run(Command::LoadKmlToPlanar);
         ASSERT_TRUE(waitForLoads());
         EXPECT_TRUE(context().messages.logText().contains("（转换参数 甲/控制点.csv）"));
-        EXPECT_EQ(context().messages.logText().contains(
-                      "沿用上次的T47 参数文件 system/ConversionParameter.T47（控制点.csv）"),
-                  longitude < 110);
+        EXPECT_EQ(
+            context().messages.logText().contains("沿用上次的转换参数 甲/控制点.csv，不适用请更正"),
+            longitude < 110);
     }
 }
 

@@ -47,6 +47,12 @@ QString NameOfDefaultParameters()
     return (loaded.origin.empty() ? path : ToQString(loaded.origin)).section('/', -2);
 }
 
+QString NameOfParameters(const QString& path)
+{
+    return path == DefaultT47ParameterFilePath() ? NameOfDefaultParameters()
+                                                 : path.section('/', -2);
+}
+
 JobData JobOfDefaultParameters()
 {
     return JobData::Restored(JobsOfDefaultParameters().value(0));

@@ -9,6 +9,8 @@ namespace RoVuzizUi {
 QString DefaultT47ParameterFilePath();
 /// "甲/控制点.csv": what it was made from, else the file itself.
 QString NameOfDefaultParameters();
+/// The same for whichever file: only the project's is a copy.
+QString NameOfParameters(const QString& path);
 /// Whose that set is, as far as it has served.
 JobData JobOfDefaultParameters();
 
