@@ -5,7 +5,6 @@
 #include "gnss/conversion/ResultWarnings.h"
 #include "gnss/exports/CoordinateCsv.h"
 #include "gnss/exports/ResultExports.h"
-#include "gnss/quality/ObservationDoubt.h"
 #include "gnss/quality/ResultComparisons.h"
 #include "tables/GnssTexts.h"
 #include "text/NameList.h"
@@ -98,10 +97,11 @@ bool GnssExportController::mayDifferFromKnown(const QString& title)
     using namespace JqAlgorithm::Gnss;
     const auto& controller = m_state.controller();
     const auto& project = m_state.project();
-    const auto* result = controller.LastAccepted();
-    auto doubts = FindKnownDoubts(project, result ? *result : JqDomain::Gnss::AdjustmentResult());
+    JqDomain::Gnss::AdjustmentResult none;
+    none.rawQuality = controller.ObservationQuality();
+    const auto* last = controller.LastAccepted();
+    auto doubts = FindResultWarnings(project, last ? *last : none);
     doubts.push_back(FindQuietDoubt(project, controller.StationCoordinateRows()));
-    doubts.insert(doubts.begin(), FindObservationDoubt(controller.ObservationQuality()->checks));
     std::erase(doubts, "");
     return doubts.empty() ||
            AskToProceed(&m_context.window, title, ToQStringList(doubts).join("。\n\n") + "。",

@@ -7,7 +7,6 @@
 #include "forms/Questions.h"
 #include "gnss/conversion/CommonPointFit.h"
 #include "gnss/conversion/CoordinateSystemExchange.h"
-#include "gnss/conversion/FitChecks.h"
 #include "gnss/conversion/ResultWarnings.h"
 #include "settings/GnssCommonPointPage.h"
 #include "settings/GnssCoordinateTabs.h"
@@ -313,9 +312,15 @@ void GnssCoordinateSettingsDialog::exportT47()
             "\n此文件既有七参数或椭球变换，又有平面转换或高程改正，只有 Bastolin 能用。其他程序要用时，请在 Pelorin 里用控制点另求参数。";
     if (const auto warning = JqAlgorithm::Gnss::FindApproximateFit(*project); !warning.empty())
         status += "\n" + ToQString(warning) + "。";
+    const JqDomain::Gnss::AdjustmentResult none;
+    const auto* last = m_state.controller().LastAccepted();
+    const auto& result = last ? *last : none;
+    for (const auto& check : JqAlgorithm::Gnss::DescribeKnownChecks(*project, result))
+        status += "\n" + ToQString(check) + "。";
     m->fileStatus->setText(status);
-    if (const auto warning = JqAlgorithm::Gnss::FindOutdatedFit(*project); !warning.empty())
-        m->error->showError("T47 已导出，但" + ToQString(warning) + "，再导出一次。");
+    const auto doubts = JqAlgorithm::Gnss::FindKnownDoubts(*project, result);
+    if (!doubts.empty())
+        m->error->showError("T47 已导出，但" + ToQStringList(doubts).join("。") + "，再导出一次。");
 }
 
 void GnssCoordinateSettingsDialog::applyFit()

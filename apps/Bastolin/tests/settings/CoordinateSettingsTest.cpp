@@ -668,6 +668,26 @@ TEST_F(CoordinateSettings, AnExportSaysThatAControlWasCorrectedSinceTheFit)
     });
 }
 
+// Other programs get it before anything is adjusted again.
+TEST_F(CoordinateSettings, AT47FileWithAPlaneOfAWrongHeightIsDoubted)
+{
+    auto network = networkWithKnownHeights();
+    network.project.controls.resize(3);
+    network.project.controls[2].target[2] += 9.9;
+    open(network.project);
+    run("gnssFreeAdjustment");
+    edit([&](QDialog& dialog) {
+        press(dialog, "采用本项目控制点");
+        press(dialog, "计算参数");
+        answers.answer(QMessageBox::Yes);
+        press(dialog, "应用参数");
+        answers.choose(folder.path("site.t47"));
+        press(dialog, "导出 T47…");
+        EXPECT_THAT(error(dialog), HasSubstr("的高程相差达 9."));
+        EXPECT_TRUE(showsText(dialog, "的已知高程恰好够用"));
+    });
+}
+
 TEST_F(CoordinateSettings, ATargetOnAnotherPlaneShowsInTheScale)
 {
     auto network = networkWithKnownHeights();

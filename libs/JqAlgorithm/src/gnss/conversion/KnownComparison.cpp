@@ -60,8 +60,9 @@ FitHolds ShiftedTo(const std::vector<KnownValue>& values)
     return holds;
 }
 
-/// Shift, turn and scale to the known places, as a plane adjustment fits them by itself.
-FitHolds TurnedTo(std::vector<KnownValue>& values)
+/// Carries the adjusted places to the known ones by a shift, turn and scale, as a plane adjustment
+/// does by itself.
+FitHolds CarryToKnown(std::vector<KnownValue>& values)
 {
     const auto count = double(values.size());
     std::complex<double> knownMiddle, middle, product;
@@ -225,7 +226,7 @@ std::array<KnownComparison, 4> CompareWithKnown(const Project& project,
         if (2 * place.suspects.size() > place.values.size())
             place.away = place.largest;
         if (place.away > 0 || position.values.empty())
-            Judge(place, TurnedTo(place.values));
+            Judge(place, CarryToKnown(place.values));
     }
     FindNonsense(place, ExplainedStretch(project.projection, place));
     FindNonsense(height, SteepestGeoid);

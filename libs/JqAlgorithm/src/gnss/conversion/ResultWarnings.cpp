@@ -96,6 +96,8 @@ std::string FindQuietDoubt(const Project& project, std::span<const CoordinateRow
 
 std::vector<std::string> DescribeKnownChecks(const Project& project, const AdjustmentResult& result)
 {
+    if (!FindOutdatedFit(project).empty())
+        return {}; // points that no longer take part may be wrong
     const auto rows = FreeRows(project, result);
     const auto comparisons = CompareWithKnown(project, rows);
     std::vector<std::string> sentences{FindQuietDoubt(project, CoordinateRows(project, &result))};
