@@ -175,8 +175,8 @@ struct FixVerdict_t {
 struct Standstill_t {
     std::int32_t isKnown;  // 0 for a session of a few minutes, or with few satellites
     std::int32_t hasMoved; // by 5 cm or more, and not only to be packed up
-    /// The farthest: to the centimetre, beyond 5 m to some metres. 0 when the phases leave it open,
-    /// as they often do with one frequency.
+    /// The farthest, to the centimetre. 0 when the phases leave it open, as they often do with one
+    /// frequency.
     double distance;
     /// Before and after it first moved. If it never came to rest again, the latter is the last
     /// epoch.

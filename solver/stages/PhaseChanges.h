@@ -46,7 +46,8 @@ public:
     /// Since the rover stood at the place for which an epoch was read.
     explicit PhaseChanges(const PhasesAtRest& now);
 
-    bool AreEnough() const { return m_changes.size() >= tuning::FewestChanges; }
+    std::size_t Count() const { return m_changes.size(); }
+    bool AreEnough() const { return Count() >= tuning::FewestChanges; }
 
     /// How far the phases are from whole cycles (rms, in metres). The worst quarter counts only as
     /// far as a motion explains it: receivers may slip by half a cycle, but of a change in height

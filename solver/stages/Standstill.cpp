@@ -92,54 +92,74 @@ private:
         return known->second = std::max(*quarter, tuning::LeastUnrest);
     }
 
-    /// Metres beside the solution's place even a rover at rest seems to move, because the
-    /// satellites do. There its ranges tell where it was.
     void FollowRover()
     {
-        std::vector<XYZPosition> places;
-        const auto isRestless = [&](std::size_t i) {
-            const Step& step = m_steps[i];
-            const double limit = tuning::MoveUnrest * UsualUnrest(step.seconds);
-            if (step.unrest <= limit)
-                return false;
-            if (places.empty())
-                places = PlacesByRanges();
-            return ChangesAt(places[i], step.from, step.to).Unrest() > limit;
-        };
-        XYZPosition place;
+        std::vector<std::size_t> departures; // the latest from each place
         for (std::size_t i = 0; i < m_steps.size(); ++i) {
             // Being carried takes several steps, but is one move.
             const std::size_t first = i;
-            while (i < m_steps.size() && isRestless(i))
+            while (i < m_steps.size() && IsRestless(i))
                 ++i;
+            const XYZPosition before = PlaceBefore(first);
             if (i > first) {
-                const std::span<Step> steps = std::span(m_steps).subspan(first, i - first);
-                const Motion motion = MotionIn(first, i - 1, places);
-                // In the wind an antenna sways by centimetres, but stays on its mark.
-                const bool isMove = motion.way.Length() > tuning::SamePlace;
-                if (isMove)
-                    place = place + motion.way;
-                for (Step& step : steps) {
-                    step.isMove = isMove;
-                    step.isWayKnown = !isMove || motion.isKnown;
-                    step.place = place;
+                const Motion motion = MotionOrReturn(departures, first, i - 1);
+                for (Step& step : std::span(m_steps).subspan(first, i - first)) {
+                    step.isMove = motion.way != XYZPosition();
+                    step.isWayKnown = !step.isMove || motion.isKnown;
+                    step.place = before + motion.way;
                 }
+                std::erase_if(departures, [&](std::size_t departure) {
+                    return (PlaceBefore(departure) - before).Length() < tuning::SamePlace;
+                });
+                departures.push_back(first);
             }
             if (i < m_steps.size())
-                m_steps[i].place = place;
+                m_steps[i].place = PlaceBefore(i);
         }
     }
 
-    Motion MotionIn(std::size_t first, std::size_t last, const std::vector<XYZPosition>& places)
+    /// Metres beside the solution's place even a rover at rest seems to move, because the
+    /// satellites do. There its ranges tell where it was.
+    bool IsRestless(std::size_t i)
+    {
+        const Step& step = m_steps[i];
+        const double limit = tuning::MoveUnrest * UsualUnrest(step.seconds);
+        if (step.unrest <= limit)
+            return false;
+        if (m_places.empty())
+            m_places = PlacesByRanges();
+        return ChangesAt(m_places[i], step.from, step.to).Unrest() > limit;
+    }
+
+    XYZPosition PlaceBefore(std::size_t i) const
+    {
+        return i > 0 ? m_steps[i - 1].place : XYZPosition();
+    }
+
+    /// Who was away for a while may be back on the mark. The ways there and back can be too rough
+    /// to tell, but not the phases before and after both.
+    Motion MotionOrReturn(std::span<const std::size_t> departures, std::size_t first,
+                          std::size_t last)
+    {
+        const Motion motion = MotionIn(first, last);
+        for (const std::size_t departure : departures) {
+            const XYZPosition back = PlaceBefore(departure) - PlaceBefore(first);
+            if ((motion.way - back).Length() > tuning::SamePlace &&
+                SecondsOf(StepsIn(departure, last)) <= tuning::LongestAbsence &&
+                MotionIn(departure, last) == Motion{{}, true})
+                return {back, true};
+        }
+        return motion;
+    }
+
+    Motion MotionIn(std::size_t first, std::size_t last)
     {
         std::vector<EpochPairs> views{PairsAround(first, last, {})};
-        if (places[first] != XYZPosition())
-            views.push_back(PairsAround(first, last, places[first]));
-        const XYZPosition byRanges = places[last + 1] - places[first];
-        const double seconds = SecondsOf(Steps(m_steps).subspan(first, last + 1 - first));
-        const Motion motion = FindMotion(views, UsualUnrest(seconds), byRanges);
-        const bool isFar = std::min(motion.way.Length(), byRanges.Length()) > tuning::FarthestKnock;
-        return isFar ? Motion{byRanges, true} : motion;
+        if (m_places[first] != XYZPosition())
+            views.push_back(PairsAround(first, last, m_places[first]));
+        const Motion motion = FindMotion(views, UsualUnrest(SecondsOf(StepsIn(first, last))));
+        // In the wind an antenna sways by centimetres, but stays on its mark.
+        return motion.way.Length() > tuning::SamePlace ? motion : Motion{{}, motion.isKnown};
     }
 
     EpochPairs PairsAround(std::size_t first, std::size_t last, const XYZPosition& place) const
@@ -176,18 +196,17 @@ private:
         for (int i = 0; i < std::ssize(single); ++i) {
             const auto first = single.begin() + std::max(i - Around, 0);
             const auto last = single.begin() + std::min<int>(i + Around + 1, int(single.size()));
-            XYZPosition& place = places.emplace_back();
-            for (int axis = 0; axis < 3; ++axis) {
-                std::vector<double> values;
-                std::transform(first, last, std::back_inserter(values),
-                               [&](const XYZPosition& p) { return p[axis]; });
-                place[axis] = Median(std::move(values));
-            }
+            XYZPosition& place = places.emplace_back(MedianOf({first, last}));
             const double distance = place.Length();
             if (distance < tuning::NearByRanges || distance > tuning::FarByRanges)
                 place = {};
         }
         return places;
+    }
+
+    Steps StepsIn(std::size_t first, std::size_t last) const
+    {
+        return Steps(m_steps).subspan(first, last + 1 - first);
     }
 
     static double SecondsOf(Steps steps)
@@ -255,6 +274,7 @@ private:
 
     const SolveData& m_data;
     std::vector<Step> m_steps;
+    std::vector<XYZPosition> m_places;   // by ranges, once a step needs them
     double m_shortest = 0;               // step, in seconds
     std::map<int, double> m_usualUnrest; // by the length in steps
 };

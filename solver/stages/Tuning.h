@@ -191,6 +191,13 @@ inline constexpr std::size_t PairsAroundMoment = 5;
 inline constexpr double MoveEvidence = 20;
 /// By how much one way must explain them better than others to be named: 19 of 20 are then right.
 inline constexpr double WayEvidence = 15;
+/// Of one double difference, on average: a way that fits worse isn't known, whatever other ways do.
+inline constexpr double LargestMeanMisfit = 2;
+/// By so much the ranges of few satellites may put a rover off that was only knocked.
+inline constexpr double RoughRanges = 10;
+/// After which phases still tell whether a receiver is back on its mark. In seconds: later the air
+/// has changed them too much.
+inline constexpr double LongestAbsence = 900;
 inline constexpr int ComparedSteps = 100;    // to learn what is usual over a longer time
 inline constexpr double LeastUnrest = 0.001; // of perfect phases
 /// Between two places that count as one: 5 cm, less the noise of their distance.

@@ -50,6 +50,15 @@ auto IsSetUp(double after, double metresAway)
     };
 }
 
+/// For two minutes, in the second half of which it is carried back.
+auto IsTakenAway(double after, double besideTheMark)
+{
+    return [=](double elapsed) {
+        const double way = std::clamp(60 - std::abs(elapsed - after - 60), 0.0, 30.0);
+        return NorthEastUp{.north = elapsed > after + 60 ? besideTheMark : 0, .east = way};
+    };
+}
+
 void CountCyclesAnew(Receiver& receiver, double after)
 {
     for (int prn = 1; prn <= 64; ++prn)
@@ -110,6 +119,17 @@ TEST(Standstill, AReceiverThatMovedIsFoundOut)
              s.rover.path = Moves(915, 0.2);
          },
          0, 900, 930},
+        {"knocked, with one frequency of few satellites: their ranges are metres off",
+         [](Session& s) {
+             TrackOnlyFirstFrequencies(s);
+             s.scenario.systems = Gps;
+             s.scenario.start += 4 * Hour;
+             s.base.maskDegrees = s.rover.maskDegrees = 25;
+             s.rover.path = Moves(915, 0.1);
+         },
+         0.1, 900, 930},
+        {"taken away and put back beside its mark",
+         [](Session& s) { s.rover.path = IsTakenAway(630, 0.1); }, 0, 630, 660},
     };
     for (const auto& [name, change, distance, lastAtRest, nextAtRest] : cases) {
         SCOPED_TRACE(name);
@@ -117,7 +137,7 @@ TEST(Standstill, AReceiverThatMovedIsFoundOut)
         change(session);
         const Standstill_t found = session.Solve();
         EXPECT_TRUE(found.hasMoved);
-        EXPECT_NEAR(found.distance, distance, distance > 10 ? 5 : 0.01);
+        EXPECT_NEAR(found.distance, distance, 0.01);
         EXPECT_EQ(session.SecondsUntil(found.lastAtRest), lastAtRest);
         EXPECT_EQ(session.SecondsUntil(found.nextAtRest), nextAtRest);
     }
@@ -169,6 +189,13 @@ TEST(Standstill, OneThatStoodStillIsNotSuspected)
                      for (const auto& [from, sign] : {std::pair(after, 1), {after + 30, -1}})
                          s.rover.slips.push_back(
                              {prn, AllSignals, double(from), prn % 2 ? 0.08 * sign : -0.08 * sign});
+         }},
+        {"taken away and put back on its mark",
+         [](Session& s) { s.rover.path = IsTakenAway(630, 0); }},
+        {"the same with one frequency",
+         [](Session& s) {
+             TrackOnlyFirstFrequencies(s);
+             s.rover.path = IsTakenAway(630, 0);
          }},
         {"switched on at the car", [](Session& s) { s.rover.path = IsSetUp(90, 40); }},
         {"switched off at the car", [](Session& s) { s.rover.path = Moves(1665, 60, false); }},
