@@ -18,7 +18,7 @@ struct FlightPhotos {
 inline constexpr char UnpairedPhotosText[] =
     "照片的位置、拍摄时间和序号都不能确定照片属于哪次曝光（例如缺了几张照片，却看不出缺的是哪几张），"
     "已跳过该架次。"
-    "请从存储卡重新复制该架次的全部照片，单独放在一个文件夹里，不要改名，再计算一次";
+    "请从存储卡重新复制该架次的全部照片和MRK文件，单独放在一个文件夹里，不要改名，再计算一次";
 
 /// What to do when the last photos are missing because the camera began a second folder; else
 /// empty.

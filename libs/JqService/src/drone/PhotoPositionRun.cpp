@@ -184,8 +184,10 @@ bool PhotoPositionRun::CheckPhotos(const Sortie& sortie, const FlightPhotos& pho
     m_report.Info("MRK记录 %1 条，JPG照片 %2 张", sortie.exposures.size(), photos.paths.size());
 
     const auto& pairs = photos.pairs;
-    if (!pairs || !pairs->withoutExposure.empty() || !pairs->unclear.empty() ||
-        std::ranges::any_of(pairs->photos, &std::vector<std::size_t>::empty))
+    const bool isComplete = // lenses and copies make more photos than exposures
+        pairs && pairs->withoutExposure.empty() && pairs->unclear.empty() &&
+        std::ranges::none_of(pairs->photos, &std::vector<std::size_t>::empty);
+    if (!isComplete && sortie.exposures.size() != std::size_t(photos.paths.size()))
         m_report.Error("错误：第%1架次照片数与MRK不匹配(mrk个数:%2 照片数:%3)→%4", m_sortieNumber,
                        sortie.exposures.size(), photos.paths.size(), mrkName);
     if (!pairs)

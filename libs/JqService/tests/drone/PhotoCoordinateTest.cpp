@@ -175,8 +175,7 @@ TEST_F(PhotoCoordinates, ThePhotosOwnPlacesShowMistakes)
     EXPECT_EQ(run().message,
               "全部计算完成：照片总数 12，固定解 11，浮动解 0，单点解 0；"
               "1 张照片无法确定是哪次曝光拍的，未列入结果；1 张照片的位置可疑，原因见日志");
-    EXPECT_THAT(errors, ElementsAre("错误：第1架次照片数与MRK不匹配(mrk个数:12 照片数:12)→x.MRK",
-                                    "错误：MRK标识未找到对应照片→4",
+    EXPECT_THAT(errors, ElementsAre("错误：MRK标识未找到对应照片→4",
                                     "错误：无法确定照片是哪一次曝光拍的，没有给出位置→" +
                                         photoName("F1", 4),
                                     "错误：1 张照片的计算位置远离照片自带的位置，最远 96 米，"
