@@ -121,7 +121,7 @@ private:
     {
         return i > m_first && m_photos[i].number != m_photos[i - 1].number;
     }
-    /// How likely it is that a photo has no line; or it was deleted.
+    /// How likely this photo is if it has no line. Or one had none that was deleted before it.
     double OfExtra(std::size_t i, std::size_t k)
     {
         const bool isGone = m_photos[i].number > m_photos[i - 1].number + 1;
@@ -248,6 +248,7 @@ void PhotoTrail::Follow(const FlightMoments& moments, bool areItsOwn)
         isOwn[i] = 2 * own[best] > all[best];
     }) + std::log(ways.AtEnds(*this));
     const auto placed = std::ranges::count_if(moments.photos, &Photo::HasPlace);
+    // Errors count as against none, and whatever is wide fits easily.
     cost = clock.Cost() + places.Cost(moments.usualSpeed) - logarithm +
            2 * places.weight * double(placed) * std::log(places.spread / PlaceErrors::LeastSpread);
 }
@@ -266,10 +267,11 @@ std::vector<double> PhotoTrail::DoubtsAbout(const PhotoTrail& other, const Fligh
             const auto* exposure = moments.Find(photo, lead);
             if (!chosen)
                 right += all[k] - own[k];
-            else if (exposure && exposure->IsAt(*chosen))
-                right += own[k] + (areItsOwn || !isOwn[i] || lead != leads[i]
-                                       ? 0
-                                       : (1 - AmidStrangers) * (all[k] - own[k]));
+            else if (exposure && exposure->IsAt(*chosen)) {
+                right += own[k];
+                if (!areItsOwn && isOwn[i] && lead == leads[i]) // another flight's hardly fits in
+                    right += (1 - AmidStrangers) * (all[k] - own[k]);
+            }
         }
         doubts[i] = chosen && places.IsOdd(photo, *chosen) ? 1 : 1 - right;
     });

@@ -8,9 +8,9 @@
 namespace JqAlgorithm {
 namespace {
 
-constexpr double Doubt = 3e-4;           // the most that may speak for other exposures
-constexpr double Hopeless = 100;         // by cost
-constexpr double Most = 0.5, Some = 0.3; // of the photos, have their own exposures
+constexpr double Doubt = 3e-4;   // the most that may speak for other exposures
+constexpr double Hopeless = 100; // by cost
+constexpr double RightAtFirst = 0.3, RightLater = 0.5; // of the photos, at least
 
 bool AreAlike(const PhotoTrail& one, const PhotoTrail& other)
 {
@@ -88,7 +88,7 @@ private:
             if (!m_found.empty() &&
                 (AreAlike(trail, Best()) || (pass > 0 && trail.cost > Best().cost + Hopeless)))
                 return;
-            trail.Learn(m_moments, pass == 0 ? Some : Most);
+            trail.Learn(m_moments, pass == 0 ? RightAtFirst : RightLater);
         }
         const auto known = std::ranges::find_if(
             m_found, [&](const PhotoTrail& other) { return AreAlike(other, trail); });
@@ -130,7 +130,7 @@ private:
                 PhotoTrail other = trail;
                 for (std::size_t i = first; i < count; ++i)
                     other.leads[i] += by;
-                other.Learn(m_moments, Some);
+                other.Learn(m_moments, RightAtFirst);
                 Add(other);
             }
     }

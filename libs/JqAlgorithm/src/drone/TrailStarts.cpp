@@ -31,7 +31,7 @@ std::vector<Start> StartsOf(const FlightMoments& moments,
     for (const auto& photo : photos)
         if (const auto* exposure = moments.Find(photo, lead)) {
             if (const double distance = std::abs(exposure->place - photo.place); distance < Reach)
-                near += 1 - distance / Reach;
+                near += 1 - std::sqrt(distance / Reach);
             if (photo.HasTime())
                 clocks.push_back(photo.time - exposure->time);
         }
@@ -40,7 +40,14 @@ std::vector<Start> StartsOf(const FlightMoments& moments,
     std::ranges::sort(clocks);
     std::vector<Start> starts;
     for (auto first = clocks.begin(); first != clocks.end();) {
-        const auto end = std::ranges::upper_bound(first, clocks.end(), *first + Alike);
+        auto end = std::ranges::upper_bound(first, clocks.end(), *first + Alike);
+        for (auto next = first, last = end; next != last;
+             ++next) // one that begins later holds more
+            if (const auto ofNext = std::ranges::upper_bound(end, clocks.end(), *next + Alike);
+                ofNext - next > end - first) {
+                first = next;
+                end = ofNext;
+            }
         starts.push_back({near + double(end - first), lead, (*first + end[-1]) / 2});
         first = end;
     }
