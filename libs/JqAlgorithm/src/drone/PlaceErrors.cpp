@@ -8,7 +8,7 @@ namespace JqAlgorithm {
 namespace {
 
 // Seconds: a photo has the last place that the drone knew.
-constexpr double UsualLag = 0.15;
+constexpr double UsualLag = 0.15, UsualLead = 0.05;
 
 } // namespace
 
@@ -26,6 +26,13 @@ void PlaceErrors::Learn(const std::vector<PhotoMatch>& matches, double share)
     std::ranges::sample(placed, std::back_inserter(some), std::ptrdiff_t(Enough),
                         std::minstd_rand());
     *this = {.lag = UsualLag, .weight = weight};
+    std::vector<double> north, east;
+    for (const auto& [photo, exposure] : some) {
+        const PlaneOffset off = Expect(*exposure) - photo->place;
+        north.push_back(off.real());
+        east.push_back(off.imag());
+    }
+    bias = {MedianOf(std::move(north)), MedianOf(std::move(east))};
     spread = SpreadBy(some, share);
     Fit(some);
     spread = std::max(placed.size() < Few ? 3 : LeastSpread, spread);
@@ -115,7 +122,7 @@ double PlaceErrors::Cost(double usualSpeed) const
     };
     return 1.5 * std::log1p(std::norm(bias) / (spread * spread)) +
            std::log1p(std::abs(lag) * usualSpeed / spread) + part(std::abs(bias), UsualBias) +
-           part(lag, UsualLag) + part(spread, UsualSpread);
+           part(lag, lag > 0 ? UsualLag : UsualLead) + part(spread, UsualSpread);
 }
 
 } // namespace JqAlgorithm

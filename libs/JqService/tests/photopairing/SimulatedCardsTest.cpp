@@ -143,6 +143,19 @@ void ExpectAllFound(const char* name, const CardHabits& habits, unsigned seed)
     }
 }
 
+/// Their places are exact, but late and off to one side, which on a straight way looks like a
+/// shift.
+TEST(SimulatedCards, ASlowFlightWhoseStripsAreFewKeepsItsPhotos)
+{
+    for (const unsigned seed : {7000929, 5062444}) {
+        std::mt19937 random(seed);
+        const SimulatedCard card(CardHabits::Random(random), seed);
+        const TempFolder folder;
+        card.writeTo(folder);
+        EXPECT_EQ(Judge(card, RunHub(card, folder)).wrong, 0) << seed;
+    }
+}
+
 /// By their numbers alone, the first photos that are left would get the first exposures.
 TEST(SimulatedCards, TimesTellWhereNumbersFitByChance)
 {
