@@ -8,7 +8,7 @@ namespace JqAlgorithm {
 namespace {
 
 // Seconds: a photo has the last place that the drone knew.
-constexpr double UsualLag = 0.15, UsualLead = 0.05;
+constexpr double UsualLag = 0.15;
 
 } // namespace
 
@@ -26,16 +26,26 @@ void PlaceErrors::Learn(const std::vector<PhotoMatch>& matches, double share)
     std::ranges::sample(placed, std::back_inserter(some), std::ptrdiff_t(Enough),
                         std::minstd_rand());
     *this = {.lag = UsualLag, .weight = weight};
+    spread = SpreadBy(some, share);
+    if (const PlaceErrors biased = AroundMiddleOf(some, share); biased.spread < spread)
+        *this = biased;
+    Fit(some);
+    spread = std::max(placed.size() < Few ? 3 : LeastSpread, spread);
+}
+
+/// With the bias that photos have in the middle, unless too many of them have others' exposures.
+PlaceErrors PlaceErrors::AroundMiddleOf(const std::vector<PhotoMatch>& placed, double share) const
+{
     std::vector<double> north, east;
-    for (const auto& [photo, exposure] : some) {
+    for (const auto& [photo, exposure] : placed) {
         const PlaneOffset off = Expect(*exposure) - photo->place;
         north.push_back(off.real());
         east.push_back(off.imag());
     }
-    bias = {MedianOf(std::move(north)), MedianOf(std::move(east))};
-    spread = SpreadBy(some, share);
-    Fit(some);
-    spread = std::max(placed.size() < Few ? 3 : LeastSpread, spread);
+    PlaceErrors biased = *this;
+    biased.bias = {MedianOf(std::move(north)), MedianOf(std::move(east))};
+    biased.spread = biased.SpreadBy(placed, share);
+    return biased;
 }
 
 double PlaceErrors::SpreadBy(const std::vector<PhotoMatch>& placed, double share) const
@@ -122,7 +132,7 @@ double PlaceErrors::Cost(double usualSpeed) const
     };
     return 1.5 * std::log1p(std::norm(bias) / (spread * spread)) +
            std::log1p(std::abs(lag) * usualSpeed / spread) + part(std::abs(bias), UsualBias) +
-           part(lag, lag > 0 ? UsualLag : UsualLead) + part(spread, UsualSpread);
+           part(lag, UsualLag) + part(spread, UsualSpread);
 }
 
 } // namespace JqAlgorithm

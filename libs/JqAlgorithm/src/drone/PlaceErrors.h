@@ -52,6 +52,7 @@ private:
     {
         return spread * spread + lag * lag * velocityError * velocityError;
     }
+    PlaceErrors AroundMiddleOf(const std::vector<PhotoMatch>& placed, double share) const;
     double SpreadBy(const std::vector<PhotoMatch>& placed, double share) const;
     void Fit(const std::vector<PhotoMatch>& placed);
 };
