@@ -192,7 +192,7 @@ inline constexpr double MoveEvidence = 20;
 /// By how much one way must explain them better than others to be named: 19 of 20 are then right.
 inline constexpr double WayEvidence = 15;
 /// Of one double difference, on average: a way that fits worse isn't known, whatever other ways do.
-inline constexpr double LargestMeanMisfit = 2;
+inline constexpr double LargestMeanMisfit = 3;
 /// By so much the ranges of few satellites may put a rover off that was only knocked.
 inline constexpr double RoughRanges = 10;
 /// After which phases still tell whether a receiver is back on its mark. In seconds: later the air
