@@ -264,20 +264,22 @@ bool GnssImportController::mayCorrect(const QString& path, bool controlPoints)
     });
     if (names.empty())
         return true;
-    const QString outcome = "替换后请重新平差。\n按“取消”则整个文件都不导入。";
-    if (controlPoints)
-        return AskToProceed(&m_context.window, "导入控制点",
-                            QString("工程中已有控制点 %1，坐标、约束或精度与文件不同。\n"
-                                    "用文件中的值替换吗？文件中没有的项保持不变；")
-                                    .arg(ToQString(JqShared::ListNames(names, "点"))) +
-                                outcome,
-                            "用文件中的值替换", "gnssCorrectControls");
-    return AskToProceed(&m_context.window, "导入基线",
-                        QString("基线 %1 已在工程中，但与文件中的向量不同，可能重新解算过。\n"
-                                "用文件中的向量替换吗？是否参与平差保持不变；")
-                                .arg(ToQString(JqShared::ListNames(names, "条"))) +
-                            outcome,
-                        "替换向量", "gnssCorrectBaselines");
+    const auto ask = [&](const char* title, const char* question, const char* counted,
+                         const char* yes, const char* key) {
+        const QString list = ToQString(JqShared::ListNames(names, counted));
+        return AskToProceed(&m_context.window, title,
+                            QString(question).arg(list) +
+                                "\n替换后请重新平差。按“取消”则整个文件都不导入。",
+                            yes, key);
+    };
+    return controlPoints ? ask("导入控制点",
+                               "工程中已有控制点 %1，坐标、约束或精度与文件不同。\n"
+                               "用文件中的值替换吗？文件中没有的项保持不变。",
+                               "点", "用文件中的值替换", "gnssCorrectControls")
+                         : ask("导入基线",
+                               "基线 %1 已在工程中，但与文件中的向量不同，可能重新解算过。\n"
+                               "用文件中的向量替换吗？是否参与平差保持不变。",
+                               "条", "替换向量", "gnssCorrectBaselines");
 }
 
 bool GnssImportController::importResultPath(const QString& path, bool controlPoints)

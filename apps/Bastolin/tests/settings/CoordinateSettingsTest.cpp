@@ -62,6 +62,14 @@ protected:
         return child<QLabel>(dialog, "coordinatePairsStatus").text();
     }
 
+    /// The heights of the project's control points wait to be taken in.
+    void fitControlPointsWithHeights(QDialog& dialog)
+    {
+        press(dialog, "采用本项目控制点");
+        press(dialog, "计算参数");
+        answers.answer(QMessageBox::Yes);
+        press(dialog, "应用参数");
+    }
     void edit(std::function<void(QDialog&)> work)
     {
         inDialog("gnssCoordinateSettings", std::move(work));
@@ -558,10 +566,7 @@ TEST_F(CoordinateSettings, CommonPointsAreLostOnlyAfterAQuestion)
     });
     EXPECT_THAT(answers.lastBox().text.toStdString(), HasSubstr("“参数计算”页的"));
     edit([&](QDialog& dialog) {
-        press(dialog, "采用本项目控制点");
-        press(dialog, "计算参数");
-        answers.answer(QMessageBox::Yes);
-        press(dialog, "应用参数");
+        fitControlPointsWithHeights(dialog);
         answers.answer(QMessageBox::Yes);
         dialog.reject();
     });
@@ -629,10 +634,7 @@ TEST_F(CoordinateSettings, AWrongXAndYDoesNotTakeTheHeightOfItsPointAlong)
             dropped.use = JqDomain::Gnss::ControlPointUse::Excluded;
         open(network.project);
         edit([&](QDialog& dialog) {
-            press(dialog, "采用本项目控制点");
-            press(dialog, "计算参数");
-            answers.answer(QMessageBox::Yes);
-            press(dialog, "应用参数");
+            fitControlPointsWithHeights(dialog);
             EXPECT_TRUE(fitStatus(dialog).startsWith("有效参数已填入")) << "those of the plane";
             EXPECT_EQ(fitStatus(dialog).contains("高程残差最大"), !isLeftOut);
             EXPECT_EQ(error(dialog).starts_with("高程未能拟合："), isLeftOut) << error(dialog);
@@ -649,10 +651,7 @@ TEST_F(CoordinateSettings, AnExportSaysThatAControlWasCorrectedSinceTheFit)
         return error(dialog);
     };
     commit([&](QDialog& dialog) {
-        press(dialog, "采用本项目控制点");
-        press(dialog, "计算参数");
-        answers.answer(QMessageBox::Yes);
-        press(dialog, "应用参数");
+        fitControlPointsWithHeights(dialog);
         EXPECT_EQ(exportedError(dialog), "");
     });
     auto corrected = state.project().controls[1];
@@ -677,10 +676,7 @@ TEST_F(CoordinateSettings, AT47FileWithAPlaneOfAWrongHeightIsDoubted)
     open(network.project);
     run("gnssFreeAdjustment");
     edit([&](QDialog& dialog) {
-        press(dialog, "采用本项目控制点");
-        press(dialog, "计算参数");
-        answers.answer(QMessageBox::Yes);
-        press(dialog, "应用参数");
+        fitControlPointsWithHeights(dialog);
         answers.choose(folder.path("site.t47"));
         press(dialog, "导出 T47…");
         EXPECT_THAT(error(dialog), HasSubstr("的高程相差达 9."));
@@ -708,10 +704,7 @@ TEST_F(CoordinateSettings, AWrongKnownHeightShowsWhenTheQuestionTakesItIn)
     network.project.controls[0].target[2] += 0.8;
     open(network.project);
     edit([&](QDialog& dialog) {
-        press(dialog, "采用本项目控制点");
-        press(dialog, "计算参数");
-        answers.answer(QMessageBox::Yes);
-        press(dialog, "应用参数");
+        fitControlPointsWithHeights(dialog);
         EXPECT_THAT(fitStatus(dialog).toStdString(), HasSubstr("高程残差最大 0.2"));
     });
 }
