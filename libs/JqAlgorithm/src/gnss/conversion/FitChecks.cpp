@@ -108,10 +108,9 @@ KnownTargets FindFittedPoints(const Project& project, CommonPointFitKind kind)
     return UsesFit(project, kind) ? TargetsOf(PresentCommonPoints(project), kind) : KnownTargets();
 }
 
-FitHolds FindFitHolds(const Project& project, CommonPointFitKind kind,
+FitHolds FindFitHolds(const Project& project, CommonPointFitKind kind, const KnownTargets& fitted,
                       std::span<const CoordinateRow> rows)
 {
-    const KnownTargets fitted = FindFittedPoints(project, kind);
     if (fitted.empty())
         return {};
     KnownTargets places = fitted;
@@ -155,12 +154,11 @@ FitHolds FindFitHolds(const Project& project, CommonPointFitKind kind,
 std::string FindWeakFit(const Project& project, CommonPointFitKind kind,
                         std::span<const CoordinateRow> rows, double least, double most)
 {
-    constexpr double KnownSigma = 0.02; // metres
-    const FitHolds holds = FindFitHolds(project, kind, rows);
+    const FitHolds holds = FindFitHolds(project, kind, FindFittedPoints(project, kind), rows);
     const auto weakest =
         std::ranges::max_element(holds, {}, [](const auto& hold) { return hold.second.leverage; });
     const double error =
-        weakest == holds.end() ? 0 : 2 * KnownSigma * std::sqrt(weakest->second.leverage);
+        weakest == holds.end() ? 0 : KnownSigma * std::sqrt(weakest->second.leverage);
     if (error < least || error >= most)
         return {};
     const bool isPlane = kind == CommonPointFitKind::Plane;

@@ -22,6 +22,10 @@ using KnownTargets = std::map<std::string, JqDomain::Gnss::Triple>; // north, ea
 KnownTargets FindFittedPoints(const JqDomain::Gnss::Project& project,
                               JqDomain::Gnss::CommonPointFitKind kind);
 
+/// How precise known values are taken to be, in metres: old marks and heights over a bumpy geoid
+/// are no better, and whoever gave them isn't accused.
+inline constexpr double KnownSigma = 0.04;
+
 /// How a point hangs on the known values of a fit: docs/known-values.md.
 struct FitHold {
     double leverage = 0; // the variance of what the fit gives there, by that of one known value
@@ -32,9 +36,9 @@ struct FitHold {
 };
 using FitHolds = std::map<std::string, FitHold>;
 
-/// Of the fit's points and all adjusted ones.
+/// Of the `fitted` points and all adjusted ones.
 FitHolds FindFitHolds(const JqDomain::Gnss::Project& project,
-                      JqDomain::Gnss::CommonPointFitKind kind,
+                      JqDomain::Gnss::CommonPointFitKind kind, const KnownTargets& fitted,
                       std::span<const JqDomain::Gnss::CoordinateRow> rows);
 
 /// Names the point where errors of some centimetres in the common points grow most, because it lies

@@ -1,6 +1,7 @@
 #include "gnss/conversion/KnownComparison.h"
 
 #include "coordinates/GaussKrugerProjector.h"
+#include "coordinates/ParameterFitting.h"
 #include "coordinates/ProjectionDeformation.h"
 #include "gnss/LocalFrame.h"
 #include "gnss/ObservedNetwork.h"
@@ -61,28 +62,22 @@ FitHolds ShiftedTo(const std::vector<KnownValue>& values)
 }
 
 /// Carries the adjusted places to the known ones by a shift, turn and scale, as a plane adjustment
-/// does by itself.
-FitHolds CarryToKnown(std::vector<KnownValue>& values)
+/// does by itself, and tells the points that gave these.
+KnownTargets CarryToKnown(std::vector<KnownValue>& values)
 {
-    const auto count = double(values.size());
-    std::complex<double> knownMiddle, middle, product;
+    KnownTargets fitted;
+    std::vector<PointPair> pairs;
     for (const KnownValue& value : values) {
-        knownMiddle += value.known / count;
-        middle += value.adjusted / count;
+        const double north = value.known.real(), east = value.known.imag();
+        fitted[value.row->name] = {north, east};
+        pairs.push_back({{value.adjusted.real(), value.adjusted.imag()}, {north, east}});
     }
-    double squares = 0;
-    for (const KnownValue& value : values) {
-        product += std::conj(value.adjusted - middle) * (value.known - knownMiddle);
-        squares += std::norm(value.adjusted - middle);
-    }
-    FitHolds holds;
-    for (KnownValue& value : values) {
-        const auto arm = value.adjusted - middle;
-        const double share = squares > 0 ? std::norm(arm) / squares : 0;
-        holds[value.row->name] = {1 / count + share, true};
-        value.adjusted = knownMiddle + (squares > 0 ? product / squares * arm : arm);
-    }
-    return holds;
+    const auto fit = FitPlaneAndHeight(pairs, JqDomain::HeightFittingType::Constant);
+    for (KnownValue& value : values)
+        value.adjusted =
+            fit ? std::complex(fit->CX, fit->CY) + std::polar(fit->Km, fit->Ra) * value.adjusted
+                : value.known;
+    return fitted;
 }
 
 /// Divided by the root of its redundancy, the wrong value's residual is the largest. With one value
@@ -176,17 +171,15 @@ void Judge(KnownComparison& known, const FitHolds& holds)
     FindSuspects(known);
 }
 
-} // namespace
-
-std::array<KnownComparison, 4> CompareWithKnown(const Project& project,
-                                                std::span<const CoordinateRow> rows)
+/// What is known of the adjusted points, not judged yet.
+std::array<KnownComparison, 4> ListKnown(const Project& project,
+                                         std::span<const CoordinateRow> rows)
 {
-    constexpr double KnownPlaceSigma = 0.032, KnownHeightSigma = 0.04; // metres
-    constexpr double SteepestGeoid = 3e-4;
-    std::array<KnownComparison, 4> all{{{" X、Y ", KnownPlaceSigma},
-                                        {"高程", KnownHeightSigma},
-                                        {"经纬度", KnownPlaceSigma},
-                                        {"大地高", KnownHeightSigma}}};
+    constexpr double PlaceSigma = 0.8 * KnownSigma; // heights are known less well
+    std::array<KnownComparison, 4> all{{{" X、Y ", PlaceSigma},
+                                        {"高程", KnownSigma},
+                                        {"经纬度", PlaceSigma},
+                                        {"大地高", KnownSigma}}};
     auto& [place, height, position, ellipsoidal] = all;
     const KnownTargets places = TargetsToMeet(project, CommonPointFitKind::Plane);
     const KnownTargets heights = TargetsToMeet(project, CommonPointFitKind::Height);
@@ -218,15 +211,27 @@ std::array<KnownComparison, 4> CompareWithKnown(const Project& project,
         if (row.height && control->vertical)
             ellipsoidal.values.push_back({&row, 0, up, row.sigmaVertical});
     }
-    Judge(place, FindFitHolds(project, CommonPointFitKind::Plane, rows));
-    Judge(height, FindFitHolds(project, CommonPointFitKind::Height, rows));
+    return all;
+}
+
+} // namespace
+
+std::array<KnownComparison, 4> CompareWithKnown(const Project& project,
+                                                std::span<const CoordinateRow> rows)
+{
+    using enum CommonPointFitKind;
+    constexpr double SteepestGeoid = 3e-4;
+    auto all = ListKnown(project, rows);
+    auto& [place, height, position, ellipsoidal] = all;
+    Judge(place, FindFitHolds(project, Plane, FindFittedPoints(project, Plane), rows));
+    Judge(height, FindFitHolds(project, Height, FindFittedPoints(project, Height), rows));
     Judge(position, ShiftedTo(position.values));
     Judge(ellipsoidal, ShiftedTo(ellipsoidal.values));
     if (!HasFourParameters(project.projection)) {
         if (2 * place.suspects.size() > place.values.size())
             place.away = place.largest;
         if (place.away > 0 || position.values.empty())
-            Judge(place, CarryToKnown(place.values));
+            Judge(place, FindFitHolds(project, Plane, CarryToKnown(place.values), rows));
     }
     FindNonsense(place, ExplainedStretch(project.projection, place));
     FindNonsense(height, SteepestGeoid);
