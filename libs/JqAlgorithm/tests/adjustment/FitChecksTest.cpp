@@ -135,13 +135,16 @@ TEST(FitChecks, KnownPlacesCheckOneAnotherBeforeThereAreParameters)
 
 TEST(FitChecks, XAndYThatAreExchangedAtBothPointsAreDoubted)
 {
-    FittedNetwork network(HeightFittingType::Constant);
-    for (const char* name : {"P1", "P9"})
-        network.Know(name);
-    for (ControlPoint& control : network.project.controls)
-        std::swap(control.target[0], control.target[1]);
-    network.Fit();
-    EXPECT_THAT(network.Warnings(), ElementsAre(HasSubstr("：P1、P9 的 X、Y 相差达 ")));
+    for (const double toNextMeridian : {0, -288000}) {
+        FittedNetwork network(HeightFittingType::Constant);
+        for (const char* name : {"P1", "P9"}) {
+            network.Know(name, {0, toNextMeridian, 0});
+            auto& target = network.project.controls.back().target;
+            std::swap(target[0], target[1]);
+        }
+        network.Fit();
+        EXPECT_THAT(network.Warnings(), ElementsAre(HasSubstr("：P1、P9 的 X、Y 相差达 ")));
+    }
 }
 
 TEST(FitChecks, ParametersThatTooFewPointsAreLeftForAreNamedAsOld)

@@ -38,18 +38,17 @@ std::complex<double> PlaceOf(const CoordinateRow& row)
 }
 
 /// By how much what is known from point to point departs from what was observed. On a plane that
-/// isn't the project's, any turn is possible.
+/// isn't the project's, any turn is possible, but no easting is the northing that was observed.
 double Departure(const KnownValue& from, const KnownValue& to)
 {
-    constexpr double OwnPlane = 3000; // metres between two of its heights
+    constexpr double OwnPlane = 3000;     // metres between two of its heights
+    constexpr double SameNorthing = 5000; // between those of two neighbouring meridians
     const auto known = to.known - from.known, observed = to.observed - from.observed;
     const double away = std::abs(from.known - from.observed);
     if (away < OwnPlane)
         return std::abs(known - observed);
-    const std::complex exchanged(from.known.imag(), from.known.real());
-    return std::abs(exchanged - from.observed) < OwnPlane
-               ? away
-               : std::abs(std::abs(known) - std::abs(observed));
+    const bool isExchanged = std::abs(from.known.imag() - from.observed.real()) < SameNorthing;
+    return isExchanged ? away : std::abs(std::abs(known) - std::abs(observed));
 }
 
 /// A free network lies on its known positions: a shift was fitted to them.
