@@ -139,8 +139,7 @@ void GnssCalculationController::calculate(AdjustmentMode mode, Chain chain)
 void GnssCalculationController::showWarnings(const AdjustmentResult& result)
 {
     const auto warnings = JqAlgorithm::Gnss::FindResultWarnings(m_state.project(), result);
-    const auto doubt =
-        JqAlgorithm::Gnss::FindQuietDoubt(m_state.project(), m_controller.StationCoordinateRows());
+    const auto doubt = JqAlgorithm::Gnss::FindQuietDoubt(m_state.project(), result);
     if (!doubt.empty())
         m_state.appendLog(ToQString(doubt));
     if (!warnings.empty())

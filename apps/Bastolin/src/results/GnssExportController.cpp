@@ -95,13 +95,9 @@ bool GnssExportController::mayLeaveOutPoints(const QString& title, CoordinateExp
 bool GnssExportController::mayDifferFromKnown(const QString& title)
 {
     using namespace JqAlgorithm::Gnss;
-    const auto& controller = m_state.controller();
-    const auto& project = m_state.project();
-    JqDomain::Gnss::AdjustmentResult none;
-    none.rawQuality = controller.ObservationQuality();
-    const auto* last = controller.LastAccepted();
-    auto doubts = FindResultWarnings(project, last ? *last : none);
-    doubts.push_back(FindQuietDoubt(project, controller.StationCoordinateRows()));
+    const auto last = m_state.controller().LastAcceptedOrEmpty();
+    auto doubts = FindResultWarnings(m_state.project(), last);
+    doubts.push_back(FindQuietDoubt(m_state.project(), last));
     std::erase(doubts, "");
     return doubts.empty() ||
            AskToProceed(&m_context.window, title, ToQStringList(doubts).join("。\n\n") + "。",

@@ -138,8 +138,7 @@ private:
     std::vector<std::string> warningsOf(const AdjustmentResult& result)
     {
         auto warnings = FindResultWarnings(project().Project(), result);
-        warnings.push_back(
-            FindQuietDoubt(project().Project(), CoordinateRows(project().Project(), &result)));
+        warnings.push_back(FindQuietDoubt(project().Project(), result));
         std::erase(warnings, "");
         return warnings;
     }

@@ -176,7 +176,7 @@ TEST(ResultWarnings, APlaneOfHeightsIsNotJudgedByTheTwoPointsThatAreLeft)
     for (std::size_t deleted = 0; deleted < 3; ++deleted) {
         Project later = project;
         later.controls.erase(later.controls.begin() + deleted);
-        EXPECT_EQ(FindQuietDoubt(later, CoordinateRows(later, &free)), "") << deleted;
+        EXPECT_EQ(FindQuietDoubt(later, free), "") << deleted;
     }
 }
 
@@ -236,7 +236,7 @@ TEST(ResultWarnings, WhatDiffersFromKnownCoordinatesIsNamedHeldOrNot)
     for (const Mode mode : {Mode::Free, Mode::Rigid})
         EXPECT_THAT(warnings(mode), testing::IsEmpty()) << "nobody has fitted parameters yet";
     const auto free = RunConstrainedAdjustment(project, Mode::Free);
-    EXPECT_THAT(FindQuietDoubt(project, CoordinateRows(project, &free)), HasSubstr("相差达 5"));
+    EXPECT_THAT(FindQuietDoubt(project, free), HasSubstr("相差达 5"));
     EXPECT_THAT(warnings(Mode::TwoDimensional), ElementsAre(HasSubstr("经纬度会因此偏差")));
 }
 

@@ -68,6 +68,14 @@ const AdjustmentResult* GnssProjectController::LastAccepted(Wanted wanted) const
     return last;
 }
 
+AdjustmentResult GnssProjectController::LastAcceptedOrEmpty() const
+{
+    const AdjustmentResult* last = LastAccepted();
+    AdjustmentResult result = last ? *last : AdjustmentResult();
+    result.rawQuality = m_observationQuality;
+    return result;
+}
+
 const AdjustmentResult* GnssProjectController::LatestResult() const
 {
     const AdjustmentResult* last = LastAccepted(Wanted::Spatial);

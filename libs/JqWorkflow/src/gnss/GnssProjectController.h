@@ -72,6 +72,8 @@ public:
     enum class Wanted { Any, Spatial }; // spatial: in three dimensions, with heights to be used
     /// Of the valid results, current or not; null when there is none.
     const AdjustmentResult* LastAccepted(Wanted wanted = Wanted::Any) const;
+    /// To be judged beside the project: with the present `ObservationQuality`.
+    AdjustmentResult LastAcceptedOrEmpty() const;
     /// The three-dimensional result accepted last, if it is current and positioned; else null.
     const AdjustmentResult* LatestResult() const;
     /// Tells that result from every other one of this project; 0 when there is none.

@@ -378,6 +378,21 @@ TEST(ControllerResults, AComputedTargetHasAHeightWhileHeightsAreConverted)
     EXPECT_LT(c.Project().controls[typed].target[1], edited.target[1] - 280000);
 }
 
+TEST(ControllerResults, TheLastOneIsJudgedWithTheObservationsAsTheyAreNow)
+{
+    SimulatedNetwork network;
+    network.AddBaseline("P1", "P2").delta[2] += 1;
+    Controller c = ControllerOf(network.project);
+    const auto warnings = [&c] {
+        return JqAlgorithm::Gnss::FindResultWarnings(c.Project(), c.LastAcceptedOrEmpty());
+    };
+    EXPECT_THAT(warnings(), ElementsAre(HasSubstr("闭合环")));
+    Adjust(c, Free);
+    EXPECT_THAT(warnings(), ElementsAre(HasSubstr("闭合环")));
+    ASSERT_EQ(c.SetBaselineUse("P1-P2#2", false), "");
+    EXPECT_THAT(warnings(), testing::IsEmpty());
+}
+
 TEST(ControllerResults, ParametersFittedToAFreeNetworkAreNamedUntilItsPositionsAreReplaced)
 {
     SimulatedNetwork network;

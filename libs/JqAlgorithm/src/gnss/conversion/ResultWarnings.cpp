@@ -81,8 +81,9 @@ std::vector<std::string> FindKnownDoubts(const Project& project, const Adjustmen
     return warnings;
 }
 
-std::string FindQuietDoubt(const Project& project, std::span<const CoordinateRow> rows)
+std::string FindQuietDoubt(const Project& project, const AdjustmentResult& result)
 {
+    const auto rows = CoordinateRows(project, &result);
     const auto [place, height, position, ellipsoidal] = CompareWithKnown(project, rows);
     if (place.away > 0)
         return "成果的 X、Y 还不在已知点的坐标系里，相差达 " +
@@ -100,7 +101,7 @@ std::vector<std::string> DescribeKnownChecks(const Project& project, const Adjus
         return {}; // points that no longer take part may be wrong
     const auto rows = FreeRows(project, result);
     const auto comparisons = CompareWithKnown(project, rows);
-    std::vector<std::string> sentences{FindQuietDoubt(project, CoordinateRows(project, &result))};
+    std::vector<std::string> sentences{FindQuietDoubt(project, result)};
     for (const KnownComparison& known : std::span(comparisons).first(2)) {
         std::vector<std::string> unchecked;
         double unseen = 0;

@@ -3,8 +3,6 @@
 #include "gnss/AdjustmentRecords.h"
 #include "gnss/Project.h"
 
-#include <span>
-
 namespace JqAlgorithm::Gnss {
 
 /// What a surveyor has to look at, each as a sentence without its full stop:
@@ -25,7 +23,7 @@ std::vector<std::string> FindKnownDoubts(const JqDomain::Gnss::Project& project,
 /// - There are parameters, and nothing known tells where the network lies.
 /// - The height fit reaches much further than its points.
 std::string FindQuietDoubt(const JqDomain::Gnss::Project& project,
-                           std::span<const JqDomain::Gnss::CoordinateRow> rows);
+                           const JqDomain::Gnss::AdjustmentResult& result);
 
 /// The quiet doubt, and how large an error in the known values would stay unseen.
 std::vector<std::string> DescribeKnownChecks(const JqDomain::Gnss::Project& project,
