@@ -1,5 +1,6 @@
 #include "drone/PhotoPositionRun.h"
 
+#include "OrderStatistics.h"
 #include "app/ProgramFolders.h"
 #include "coordinates/HeightPlan.h"
 #include "drone/GimbalRotation.h"
@@ -120,11 +121,15 @@ void PhotoPositionRun::ComputeSortie(const Sortie& sortie, const FlightPhotos& p
     const JqAlgorithm::Gnss::CameraTrajectory trajectory(sortie.pos.epochs);
     DjiPhotoCounts positioned;
     int photoCount = 0;
+    std::vector<double> rises;
     for (std::size_t i = 0; i < sortie.exposures.size() && !IsCanceled(m_canceled); ++i) {
         const auto& taken = photos.pairs->photos[i];
+        const DjiMrkExposure& exposure = sortie.exposures[i];
         if (taken.empty())
-            m_report.Error("错误：MRK标识未找到对应照片→%1", sortie.exposures[i].serial);
-        const auto camera = trajectory.Locate(sortie.exposures[i]);
+            m_report.Error("错误：MRK标识未找到对应照片→%1", exposure.serial);
+        const auto camera = trajectory.Locate(exposure);
+        if (!camera.fault && exposure.ellipsoidHeight != 0) // 0 without satellites
+            rises.push_back(camera.geodetic[2] + exposure.vertical - exposure.ellipsoidHeight);
         for (const std::size_t photo : taken) {
             ++photoCount;
             const QString& path = photos.paths[photo];
@@ -150,6 +155,7 @@ void PhotoPositionRun::ComputeSortie(const Sortie& sortie, const FlightPhotos& p
         ++m_incompleteSorties;
     }
     ReportMisplaced(mrkName);
+    CheckHeights(std::move(rises), mrkName);
     ReportProgress();
     m_report.Log(positioned.NeedsAttention(), "照片数:%1 浮动解:%2 单点解:%3 → %4", photoCount,
                  positioned.floatCount, positioned.singleCount, mrkName);
@@ -168,6 +174,20 @@ void PhotoPositionRun::ReportMisplaced(const QString& mrkName)
     m_report.Error("错误：%1 张照片的计算位置远离照片自带的位置，最远 %2 米，"
                    "请核实照片编号、轨迹和基站坐标→%3",
                    count, FormatFixedNumber(farthest, 0), mrkName);
+}
+
+/// The geoid's height moves all photos when that of the base above sea level passed for its
+/// ellipsoidal one.
+void PhotoPositionRun::CheckHeights(std::vector<double> rises, const QString& mrkName)
+{
+    constexpr double MostErrorInFlight = 15; // of a position from ranges alone
+    const double rise = std::abs(JqAlgorithm::MedianOf(std::move(rises)));
+    if (rise <= MostErrorInFlight)
+        return;
+    ++m_sortiesAtOtherHeight;
+    m_report.Error("错误：计算的大地高与无人机自带的相差约 %1 米，"
+                   "请核实解算POS时填写的基站高程是不是大地高→%2",
+                   FormatFixedNumber(rise, 0), mrkName);
 }
 
 bool PhotoPositionRun::CheckPhotos(const Sortie& sortie, const FlightPhotos& photos) const
@@ -291,6 +311,7 @@ DjiPhotoCoordinateResult PhotoPositionRun::Finish()
     add(m_photosWithoutExposure, "；%1 张照片没有曝光记录，未列入结果");
     add(m_unclearPhotos, "；%1 张照片无法确定是哪次曝光拍的，未列入结果");
     add(m_allMisplaced, "；%1 张照片的位置可疑，原因见日志");
+    add(m_sortiesAtOtherHeight, "；%1 个架次的高程可疑，原因见日志");
     return {
         .success = true, .counts = m_counts, .hasDoubts = hasDoubts, .message = std::move(message)};
 }

@@ -32,6 +32,7 @@ private:
                                                       const Sortie& sortie,
                                                       const QString& photo) const;
     void ReportMisplaced(const QString& mrkName);
+    void CheckHeights(std::vector<double> rises, const QString& mrkName);
     void AddRow(JqDomain::DjiPhotoResultRow row);
     void ReportProgress() const;
     JqDomain::DjiPhotoCoordinateResult Finish();
@@ -50,6 +51,7 @@ private:
     int m_misplaced = 0; // in the current sortie
     double m_farthest = 0;
     int m_allMisplaced = 0;
+    int m_sortiesAtOtherHeight = 0;
     int m_totalPhotos = 0;
     int m_positioned = 0;
     int m_photosWithoutAngles = 0;

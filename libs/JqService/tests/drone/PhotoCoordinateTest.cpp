@@ -182,6 +182,21 @@ TEST_F(PhotoCoordinates, ThePhotosOwnPlacesShowMistakes)
                                     "请核实照片编号、轨迹和基站坐标→x.MRK"));
 }
 
+TEST_F(PhotoCoordinates, ABaseHeightAboveSeaLevelShowsInAllHeights)
+{
+    for (const char* flight : {"F1", "F2"})
+        addFlight(flight, 40);
+    QByteArray lowered = PosHeader("F1");
+    for (int second = 1; second <= 41; ++second)
+        lowered += PosLine(second).replace("E," + QByteArray::number(second) + '.',
+                                           "E," + QByteArray::number(second - 27) + '.');
+    job.write("F1.txt", lowered);
+    EXPECT_THAT(run().message, testing::EndsWith("固定解 80，浮动解 0，单点解 0；"
+                                                 "1 个架次的高程可疑，原因见日志"));
+    EXPECT_THAT(errors, ElementsAre("错误：计算的大地高与无人机自带的相差约 27 米，"
+                                    "请核实解算POS时填写的基站高程是不是大地高→x.MRK"));
+}
+
 TEST_F(PhotoCoordinates, WhatACameraPutIntoASecondFolderIsAskedFor)
 {
     addFlight("F1", 1001);
