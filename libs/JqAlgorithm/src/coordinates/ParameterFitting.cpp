@@ -114,15 +114,20 @@ void StoreHeightSurface(const Eigen::VectorXd& k, double x0, double y0, PlaneFit
 
 } // namespace
 
+int HeightTermCount(std::int32_t heightFittingType)
+{
+    return heightFittingType == HeightFittingType::Constant    ? 1
+           : heightFittingType == HeightFittingType::Quadratic ? 6
+                                                               : 3;
+}
+
 std::optional<PlaneFitParameters> FitPlaneAndHeight(std::span<const PointPair> pairs,
                                                     std::int32_t heightFittingType)
 {
     if (pairs.empty() || heightFittingType < HeightFittingType::Constant ||
         heightFittingType > HeightFittingType::Tgo)
         return {};
-    const int terms = heightFittingType == HeightFittingType::Constant    ? 1
-                      : heightFittingType == HeightFittingType::Quadratic ? 6
-                                                                          : 3;
+    const int terms = HeightTermCount(heightFittingType);
     const auto source = Centred(pairs, &PointPair::source);
     const auto target = Centred(pairs, &PointPair::target);
     if (SpannedDimensions(source, 2) < (terms == 1 ? 1 : 2) || SpannedDimensions(target, 2) < 1)

@@ -14,6 +14,9 @@ struct PointPair {
     JqDomain::UCoordinatePoint target;
 };
 
+/// How many values a `HeightFittingType` is fitted with.
+int HeightTermCount(std::int32_t heightFittingType);
+
 /// Four parameters and a height model of the given `HeightFittingType`, from plane coordinates.
 std::optional<JqDomain::PlaneFitParameters> FitPlaneAndHeight(std::span<const PointPair> pairs,
                                                               std::int32_t heightFittingType);

@@ -3,6 +3,7 @@
 #include "ErrorText.h"
 #include "coordinates/CoordinateCells.h"
 #include "coordinates/LegacyT47ParameterAlgorithm.h"
+#include "coordinates/ParameterFitting.h"
 #include "coordinates/TargetPlaneTransform.h"
 #include "gnss/AdjustmentProgress.h"
 #include "gnss/LocalFrame.h"
@@ -240,13 +241,6 @@ bool TakesPart(const ControlPoint& control)
 bool HasWaitingHeight(const CommonPointRow& row)
 {
     return !row[Height].empty() && (row[InPlaneFit] == "1" || row[OwnSwitches] == "00");
-}
-
-int HeightTermCount(int heightType)
-{
-    return heightType == HeightFittingType::Constant    ? 1
-           : heightType == HeightFittingType::Quadratic ? 6
-                                                        : 3;
 }
 
 void TakeFit(const PlaneFitParameters& fit, CommonPointFitKind kind, PlaneFitParameters& parameters)

@@ -26,9 +26,6 @@ bool TakesPart(const JqDomain::Gnss::ControlPoint& control);
 /// that of their point only if nothing else of it takes part.
 bool HasWaitingHeight(const JqDomain::Gnss::CommonPointRow& row);
 
-/// How many values a `HeightFittingType` is fitted with.
-int HeightTermCount(int heightType);
-
 /// Puts the values of one kind of fit among the parameters.
 void TakeFit(const JqDomain::PlaneFitParameters& fit, JqDomain::Gnss::CommonPointFitKind kind,
              JqDomain::PlaneFitParameters& parameters);

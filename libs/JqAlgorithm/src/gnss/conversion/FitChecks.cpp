@@ -2,6 +2,7 @@
 
 #include "ErrorText.h"
 #include "coordinates/CoordinateCells.h"
+#include "coordinates/ParameterFitting.h"
 #include "coordinates/TargetPlaneTransform.h"
 #include "gnss/LocalFrame.h"
 #include "gnss/conversion/CommonPointFit.h"

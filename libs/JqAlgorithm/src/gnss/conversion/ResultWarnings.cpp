@@ -21,6 +21,7 @@ bool HasLevelFit(const Project& project)
 
 std::string DescribeMisfits(const Project& project, std::span<const KnownComparison> comparisons)
 {
+    const KnownComparison& height = comparisons[1];
     std::string text;
     bool isAmbiguous = false;
     for (const KnownComparison& known : comparisons) {
@@ -33,14 +34,13 @@ std::string DescribeMisfits(const Project& project, std::span<const KnownCompari
     }
     if (text.empty())
         return text;
-    const bool isTicked = comparisons[1].suspects.empty() ||
-                          std::ranges::any_of(project.controls, &ControlPoint::FitsHeight);
+    const bool isTicked =
+        height.suspects.empty() || std::ranges::any_of(project.controls, &ControlPoint::FitsHeight);
     return text + "。请核对这些点的点名、天线高和已知坐标（X 向北）；已知坐标有误时更正" +
            (isTicked ? "、清空或取消勾选" : "或清空") +
            (isAmbiguous ? "。一点有误，别的点也会跟着不符：请按原始资料找出它，不要只凭差值取舍"
                         : "") +
-           (HasLevelFit(project) && !comparisons[1].suspects.empty() &&
-                    comparisons[1].values.size() > 2
+           (HasLevelFit(project) && !height.suspects.empty() && height.values.size() > 2
                 ? "。高程都无误时，请重新计算并应用参数，包括高程；仍然不符时，在“高程拟合”页改选平面"
                 : "");
 }
