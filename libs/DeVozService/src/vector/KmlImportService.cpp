@@ -2,6 +2,7 @@
 
 #include "Errors.h"
 #include "coordinates/MemoryT47ParameterFileRepository.h"
+#include "coordinates/MeridianSide.h"
 #include "coordinates/ParameterSummary.h"
 #include "coordinates/T47Transformer.h"
 #include "vector/KmlFeatureReader.h"
@@ -17,8 +18,9 @@ constexpr const char* Wgs84 = "EPSG:4326";
 /// Only ellipsoidal heights are converted with the place. Throws for a vertex that can't be.
 void ToLocalPlane(std::vector<KmlFeature>& features, const T47ParameterSet& parameters)
 {
-    const JqAlgorithm::T47Transformer transformer(parameters, CoordinateKind::Geodetic,
-                                                  CoordinateKind::Plane, false);
+    constexpr auto Geodetic = CoordinateKind::Geodetic, Plane = CoordinateKind::Plane;
+    const JqAlgorithm::T47Transformer transformer(
+        parameters, Geodetic, Plane, JqAlgorithm::LeadsBack(parameters, Geodetic, Plane));
     for (KmlFeature& feature : features) {
         for (auto& part : feature.parts) {
             for (CoordinatePoint& vertex : part) {

@@ -114,11 +114,14 @@ TEST_F(KmlImport, ProjectsEastFirstByEpsgCodeAndByT47)
     request = {.targetKind = KmlTargetKind::StandardCrs, .targetCrs = "EPSG:4548"};
     expectAt(633383.7453, 3457826.3202); // by PROJ
 
-    const QString t47 = folder.write(
-        "a.T47", "[T47]\nFormatVersion=3\nModel=4\nCentralMeridian=\"117:00:00.00000E\"\n"
-                 "[parameters4]\nCX=100\nCY=-50\n");
+    QByteArray set = "[T47]\nFormatVersion=3\nModel=4\nCentralMeridian=\"117:00:00.00000E\"\n"
+                     "[parameters4]\nCX=100\nCY=-50\n";
+    const QString t47 = folder.write("a.T47", set);
     request = {.targetKind = KmlTargetKind::LocalT47, .t47ParameterFile = t47.toStdString()};
     expectAt(633333.7453, 3457926.3202);
+    // From the site's plane to the country's.
+    folder.write("a.T47", set.replace("[T47]", "[T47]\nMeridianSide=2"));
+    expectAt(633433.7453, 3457726.3202);
     EXPECT_THAT(Import(Point("100,31")).message,
                 testing::StartsWith("KML 要素执行 T47 坐标转换失败：目标高斯投影要求"));
 }

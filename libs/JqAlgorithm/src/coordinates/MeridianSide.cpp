@@ -30,4 +30,10 @@ std::optional<Way> WayOfKinds(const T47ParameterSet& set, CoordinateKind from, C
                .isCertain = isPlaneFit && isSideKnown};
 }
 
+bool LeadsBack(const T47ParameterSet& set, CoordinateKind from, CoordinateKind to)
+{
+    const auto asked = WayOfKinds(set, from, to);
+    return asked ? asked->isBack : from == CoordinateKind::Plane;
+}
+
 } // namespace JqAlgorithm

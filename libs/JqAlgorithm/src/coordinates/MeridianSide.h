@@ -24,4 +24,9 @@ struct Way {
 std::optional<Way> WayOfKinds(const JqDomain::T47ParameterSet& set, JqDomain::CoordinateKind from,
                               JqDomain::CoordinateKind to);
 
+/// Whether latitudes and the site's plane are joined by the way back. Most sets lead from
+/// latitudes.
+bool LeadsBack(const JqDomain::T47ParameterSet& set, JqDomain::CoordinateKind from,
+               JqDomain::CoordinateKind to);
+
 } // namespace JqAlgorithm

@@ -3,6 +3,7 @@
 #include "OrderStatistics.h"
 #include "app/ProgramFolders.h"
 #include "coordinates/HeightPlan.h"
+#include "coordinates/MeridianSide.h"
 #include "drone/GimbalRotation.h"
 #include "files/FolderListing.h"
 #include "gnss/LocalFrame.h"
@@ -251,8 +252,10 @@ UCoordinatePoint PhotoPositionRun::transformExposurePoint(const UCoordinatePoint
                                                           const Sortie& sortie,
                                                           const QString& photo) const
 {
-    const auto plane =
-        T47ParameterService::Transform({.parameters = *m_parameters, .point = geodetic});
+    const bool leadsBack =
+        JqAlgorithm::LeadsBack(*m_parameters, CoordinateKind::Geodetic, CoordinateKind::Plane);
+    const auto plane = T47ParameterService::Transform(
+        {.parameters = *m_parameters, .point = geodetic, .inverse = leadsBack});
     if (plane.success)
         return {plane.x, plane.y, plane.z};
     m_report.Error("错误：T47坐标转换失败，已停止计算");

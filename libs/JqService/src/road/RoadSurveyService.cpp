@@ -1,6 +1,7 @@
 #include "road/RoadSurveyService.h"
 
 #include "Errors.h"
+#include "coordinates/MeridianSide.h"
 #include "coordinates/T47ParameterService.h"
 #include "coordinates/T47Transformer.h"
 #include "road/HintcadReaders.h"
@@ -208,8 +209,9 @@ RoadStation MarkerLineEnd(RoadStation station)
 RoadKmlContent ToGeodetic(const std::vector<RoadStation>& stations,
                           const T47ParameterSet& parameters, const RoadKmlParts& parts)
 {
-    const T47Transformer toGeodetic(parameters, CoordinateKind::Plane, CoordinateKind::Geodetic,
-                                    true);
+    constexpr auto Plane = CoordinateKind::Plane, Geodetic = CoordinateKind::Geodetic;
+    const T47Transformer toGeodetic(parameters, Plane, Geodetic,
+                                    LeadsBack(parameters, Plane, Geodetic));
     RoadKmlContent content{.parts = parts};
     for (const RoadStation& station : stations) {
         content.stationPoints.push_back(

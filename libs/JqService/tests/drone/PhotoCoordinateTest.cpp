@@ -240,6 +240,10 @@ TEST_F(PhotoCoordinates, GivesPlaneCoordinatesWithT47)
     // PROJ projects the point to 523999.7690 east, 3375568.3074 north.
     EXPECT_THAT(job.read("a.csv").toStdString(),
                 testing::HasSubstr("JPG,524099.7690,375568.3074,11.2500,"));
+    edit("a.T47", "[T47]", "[T47]\nMeridianSide=2"); // from the site's plane to the country's
+    EXPECT_TRUE(run().success);
+    EXPECT_NEAR(rows.at(0).x, 6375568.3074, 0.001);
+    EXPECT_NEAR(rows.at(0).z, -8.75, 0.001);
 
     useT47("087:00:00.00000E");
     EXPECT_EQ(run().message, "T47坐标转换失败，计算已停止");

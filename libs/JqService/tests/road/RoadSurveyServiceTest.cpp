@@ -321,6 +321,12 @@ TEST_F(RoadSurvey, KmlMarksTheStationsOnTheEarth)
          ",31.252463358", "<name>K1</name>", "<name>+380</name>", "<name>179.999</name>",
          "<name>标注线</name>"})
         EXPECT_THAT(kml, HasSubstr(text));
+    // The same parameters, computed from the site's plane to the country's.
+    const std::string reversed =
+        Write("reversed.T47", "[T47]\nFormatVersion=3\nModel=4\nMeridianSide=2\n"
+                              "CentralMeridian=\"117:00:00.00000E\"\n"
+                              "[parameters4]\nCX=3450000\nCY=520000\n");
+    EXPECT_EQ(Service::GenerateRoadKml({project, reversed, 100}).text, kml);
 
     request.limitRange = true;
     request.startStation = request.endStation = 900;
