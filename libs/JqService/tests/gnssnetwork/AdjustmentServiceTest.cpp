@@ -263,6 +263,9 @@ TEST_F(AdjustmentService, AT47FileOfTheCoordinateToolKeepsTheProjectsPlaneOption
     set.sevenParameterSpace = SevenParameterSpace::LegacyProjected;
     EXPECT_THAT(import(), StartsWith("此文件标识为旧版投影七参数"));
     set.sevenParameterSpace = SevenParameterSpace::Geocentric;
+    set.meridianSide = MeridianSide::Target;
+    EXPECT_THAT(import(), StartsWith("这个 T47 文件的参数从地方坐标转到国家坐标"));
+    set.meridianSide = MeridianSide::Source;
     set.projectionHeight = 1e9;
     EXPECT_NE(import(), "");
     EXPECT_TRUE(project == before);

@@ -91,6 +91,9 @@ void ApplyT47Settings(const T47ParameterSet& set, Project& project)
         !HasSevenParameters(set.model) ||
             set.sevenParameterSpace == SevenParameterSpace::Geocentric,
         "此文件标识为旧版投影七参数，不能当作地心七参数使用；请通过原坐标工具使用或用地心同名点重新求参");
+    Require(
+        set.meridianSide != MeridianSide::Target,
+        "这个 T47 文件的参数从地方坐标转到国家坐标，控制网需要相反的方向；请在 Pelorin 里以国家坐标为源坐标、地方坐标为目标坐标重新计算参数");
     GaussProjectionSettings settings = project.projection;
     Require(JqShared::ReadCentralMeridian(set.centralMeridianText, settings.centralMeridian),
             "T47 没有有效的中央子午线 L0，请先补全原文件");
