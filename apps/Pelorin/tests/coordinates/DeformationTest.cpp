@@ -225,6 +225,15 @@ TEST_F(Deformation, ChainedSegmentsShareTheirBoundaryPoints)
     EXPECT_FALSE(isEnabled("保存计算点"));
 }
 
+TEST_F(Deformation, ChainedSegmentsKeepEllipsoidalHeightsAndSaySo)
+{
+    import("导入", "A,30,117.1,100\nB,30.01,117.2,120\nC,30.02,117.3,140\nD,30.03,117.4,160");
+    run("投影自动分段");
+    run("多段一点一方向");
+    EXPECT_EQ(points().text(1, 6), "100.0000");
+    EXPECT_EQ(points().horizontalHeaderItem(6)->text(), "高程 H（大地高）");
+}
+
 TEST_F(Deformation, ABrokenSegmentStopsTheChainAndLeavesTheResults)
 {
     segmentAClimb();

@@ -8,6 +8,7 @@
 #include "forms/Choosers.h"
 #include "forms/Layouts.h"
 #include "forms/WaitCursor.h"
+#include "gnss/imports/NetworkImport.h"
 #include "tables/TableFileWriter.h"
 #include "text/AngleText.h"
 #include "text/FixedText.h"
@@ -87,9 +88,14 @@ void ConversionPage::refreshHeaders()
 {
     const auto& panel = m_context.panel;
     m_showsInverse = m_showsInverse && hasCompleteRow();
-    m_table->setHorizontalHeaderLabels(QStringList{"点号"} +
-                                       CoordinateCaptions(panel.kind(ParameterPanel::Source)) +
-                                       panel.resultCaptions(m_showsInverse));
+    QStringList results = panel.resultCaptions(m_showsInverse);
+    const bool hasOwnPlanes = m_table->anyRow([this](int row) {
+        return IsSegmentLabel(m_table->text(row, Name)) && m_table->hasText(row, Source, 2);
+    });
+    if (hasOwnPlanes && panel.kind(ParameterPanel::Source) == CoordinateKind::Geodetic)
+        results.back() = JqIO::Gnss::EllipsoidalHeightColumn; // segments don't use the parameters
+    m_table->setHorizontalHeaderLabels(
+        QStringList{"点号"} + CoordinateCaptions(panel.kind(ParameterPanel::Source)) + results);
     m_table->setLengthColumns(LengthColumns(panel.kind(ParameterPanel::Source), Source));
 }
 
