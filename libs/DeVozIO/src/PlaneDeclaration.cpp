@@ -10,6 +10,7 @@
 #include "text/Utf8.h"
 
 #include <QFileInfo>
+#include <QRegularExpression>
 
 #include <map>
 
@@ -91,6 +92,37 @@ Datum DatumOf(const EllipsoidParameters& ellipsoid)
     return {6378137, 4490, "CGCS2000"};
 }
 
+bool FitsEllipsoidalHeights(const T47ParameterSet& set)
+{
+    return set.model == ConversionModel::FourParameter &&
+           set.meridianSide == MeridianSide::Source && ChangesHeights(set);
+}
+
+/// The files of whose declaration `judge` says something, and that.
+std::vector<std::pair<QString, std::string>>
+JudgeFiles(const QStringList& files,
+           const std::function<std::string(const std::string&)>& readDeclared,
+           const std::function<std::string(const std::string&)>& judge,
+           const JqShared::ProgressCallback& progress, const JqShared::CancelCallback& canceled)
+{
+    std::vector<std::pair<QString, std::string>> found;
+    std::map<std::string, std::string> judgements; // by declaration, which most files share
+    for (int done = 0; const QString& file : files) {
+        JqShared::ThrowIfCanceled(canceled);
+        JqShared::ReportProgress(progress, 100 * done++ / files.size());
+        std::string declared;
+        // A file that can't be read fails later, with its reason.
+        if (!JqShared::Attempt(nullptr, [&] { declared = readDeclared(file.toStdString()); }))
+            continue;
+        const auto [judgement, isNew] = judgements.try_emplace(declared);
+        if (isNew)
+            judgement->second = judge(declared);
+        if (!judgement->second.empty())
+            found.emplace_back(file, judgement->second);
+    }
+    return found;
+}
+
 } // namespace
 
 std::string DeclaredPlane(const GaussProjectionSettings& settings)
@@ -146,6 +178,20 @@ std::string ContradictingSystem(const std::string& declared, const T47ParameterS
     return SystemName(declared);
 }
 
+bool HeightsAreFitted(const std::string& declared, const T47ParameterSet& set)
+{
+    JqGdal::InitializeGdalOnce();
+    const CPLErrorHandlerPusher quiet(CPLQuietErrorHandler);
+    OGRSpatialReference system;
+    if (!FitsEllipsoidalHeights(set) || !JqGdal::ReadUntrustedSystem(declared, system) ||
+        !system.IsCompound())
+        return false;
+    // Many files name a datum that is the ellipsoid, or just the unit of their heights.
+    static const QRegularExpression aboveSea("EGM|geoid|Yellow Sea|黄海|高程基准",
+                                             QRegularExpression::CaseInsensitiveOption);
+    return QString(system.GetAttrValue("VERT_DATUM")).contains(aboveSea);
+}
+
 QStringList FindContradictions(const QStringList& files,
                                const std::function<std::string(const std::string&)>& readDeclared,
                                const T47ParameterSet& set, const SourceCoordinates& source,
@@ -153,20 +199,27 @@ QStringList FindContradictions(const QStringList& files,
                                const JqShared::CancelCallback& canceled)
 {
     QStringList found;
-    std::map<std::string, std::string> contradicting; // by declaration, which most files share
-    for (int done = 0; const QString& file : files) {
-        JqShared::ThrowIfCanceled(canceled);
-        JqShared::ReportProgress(progress, 100 * done++ / files.size());
-        std::string declared;
-        // A file that can't be read fails later, with its reason.
-        if (!JqShared::Attempt(nullptr, [&] { declared = readDeclared(file.toStdString()); }))
-            continue;
-        const auto [system, isNew] = contradicting.try_emplace(declared);
-        if (isNew)
-            system->second = ContradictingSystem(declared, set, source);
-        if (!system->second.empty())
-            found << QFileInfo(file).fileName() + "：" + ToQString(system->second);
-    }
+    const auto judge = [&](const std::string& declared) {
+        return ContradictingSystem(declared, set, source);
+    };
+    for (const auto& [file, system] : JudgeFiles(files, readDeclared, judge, progress, canceled))
+        found << QFileInfo(file).fileName() + "：" + ToQString(system);
+    return found;
+}
+
+QStringList FindFittedHeights(const QStringList& files,
+                              const std::function<std::string(const std::string&)>& readDeclared,
+                              const T47ParameterSet& set,
+                              const JqShared::ProgressCallback& progress,
+                              const JqShared::CancelCallback& canceled)
+{
+    QStringList found;
+    const auto judge = [&](const std::string& declared) {
+        return HeightsAreFitted(declared, set) ? declared : "";
+    };
+    if (FitsEllipsoidalHeights(set))
+        for (const auto& judged : JudgeFiles(files, readDeclared, judge, progress, canceled))
+            found << judged.first;
     return found;
 }
 

@@ -37,6 +37,17 @@ QStringList FindContradictions(const QStringList& files,
                                const JqShared::ProgressCallback& progress,
                                const JqShared::CancelCallback& canceled);
 
+/// Whether the declared heights lie above the sea already, while the set's height fit begins at the
+/// ellipsoid. Only a set that was made with latitudes tells.
+bool HeightsAreFitted(const std::string& declared, const JqDomain::T47ParameterSet& set);
+
+/// Those of the files for which that is so. Throws `Canceled` when asked to.
+QStringList FindFittedHeights(const QStringList& files,
+                              const std::function<std::string(const std::string&)>& readDeclared,
+                              const JqDomain::T47ParameterSet& set,
+                              const JqShared::ProgressCallback& progress,
+                              const JqShared::CancelCallback& canceled);
+
 /// What the moved data declare: as before while that still holds, else the set's plane.
 std::string DeclarationAfter(const std::string& declared, const JqDomain::T47ParameterSet& set,
                              const JqDomain::SourceCoordinates& source);

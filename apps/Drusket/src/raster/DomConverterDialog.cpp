@@ -217,9 +217,10 @@ void DomConverterDialog::startTransform()
         return m->log->appendLog("DOM转换：坐标系不一致，用户取消转换");
     request.source.isConfirmed = !contradictions.isEmpty();
 
-    const auto heightFiles = ChangesHeights(request.parameters)
-                                 ? ChooseHeightFiles(this, inputs, m->elevation->isChecked())
-                                 : QStringList();
+    const auto heightFiles =
+        ChangesHeights(request.parameters)
+            ? ChooseHeightFiles(this, inputs, m->elevation->isChecked(), request.parameters)
+            : QStringList();
     if (!heightFiles)
         return m->log->appendLog("DOM转换：用户取消转换");
 

@@ -1,7 +1,10 @@
 #include "raster/HeightFiles.h"
 
+#include "PlaneDeclaration.h"
+#include "converter/BatchQuestions.h"
 #include "forms/BehindProgress.h"
 #include "forms/Questions.h"
+#include "raster/DomCoordinateTransformer.h"
 #include "raster/RasterCells.h"
 
 #include <QFileInfo>
@@ -11,8 +14,9 @@ namespace Drusket {
 
 using DeVozIO::RasterCells;
 
-std::optional<QStringList> ChooseHeightFiles(QWidget* owner, const QStringList& files,
-                                             bool boxIsTicked)
+namespace {
+
+std::optional<QStringList> ChooseByCells(QWidget* owner, const QStringList& files, bool boxIsTicked)
 {
     const auto opposite = boxIsTicked ? RasterCells::LikelyColours : RasterCells::LikelyHeights;
     QHash<QString, RasterCells> cellsOf;
@@ -50,6 +54,30 @@ std::optional<QStringList> ChooseHeightFiles(QWidget* owner, const QStringList& 
     if (!converts)
         return std::nullopt;
     return *converts ? heights + doubtful : heights;
+}
+
+} // namespace
+
+std::optional<QStringList> ChooseHeightFiles(QWidget* owner, const QStringList& files,
+                                             bool boxIsTicked,
+                                             const JqDomain::T47ParameterSet& parameters)
+{
+    auto chosen = ChooseByCells(owner, files, boxIsTicked);
+    QStringList fitted;
+    if (!chosen ||
+        !RoVuzizUi::RunBehindProgress(
+            owner, "正在核对高程模型的高程…", [&](const auto& progress, const auto& canceled) {
+                fitted = DeVozIO::FindFittedHeights(
+                    *chosen, DeVozIO::DomCoordinateTransformer::DeclaredSystem, parameters,
+                    progress, canceled);
+            }))
+        return std::nullopt;
+    const auto keepsHeights = RoVuzizUi::AskToKeepHeights(owner, fitted);
+    if (!keepsHeights)
+        return std::nullopt;
+    if (*keepsHeights)
+        chosen->removeIf([&](const QString& file) { return fitted.contains(file); });
+    return chosen;
 }
 
 } // namespace Drusket

@@ -161,6 +161,25 @@ TEST_F(DrusketWindow, PhotoAndSurfaceModelAreToldApartWhateverTheBoxSays)
     EXPECT_TRUE(showsText(page(), "用户取消转换"));
 }
 
+TEST_F(DrusketWindow, HeightsAboveTheSeaMayStay)
+{
+    TestRaster sea{.bands = 1, .type = GDT_Float32, .epsg = 0};
+    sea.value = [](int x, int, int) { return 30.25 + x; };
+    OGRSpatialReference aboveSea;
+    aboveSea.SetFromUserInput("EPSG:4548+5773");
+    sea.Write(folder.utf8Path("sea.tif"))->SetSpatialRef(&aboveSea);
+    fillBatch(
+        {SamplePath("Drusket/dom.tif"), SamplePath("Drusket/dem.tif"), folder.path("sea.tif")});
+    const QByteArray madeWithLatitudes =
+        ReadBytes(SamplePath("Drusket/site.t47")).replace("[T47]", "[T47]\nMeridianSide=1");
+    editor<QLineEdit>(page(), "T47参数文件：")->setText(folder.write("a.t47", madeWithLatitudes));
+    button(page(), "DEM/DSM高程模型")->setChecked(true);
+    answers.answer("高程不变");
+    ASSERT_TRUE(runToEnd());
+    EXPECT_TRUE(answers.lastBox().text.startsWith("有 1 个文件写明高程已是海拔高：\nsea.tif\n"));
+    EXPECT_EQ(RangeOf(results.path("sea.tif")).first, 30.25);
+}
+
 TEST_F(DrusketWindow, ElevationRastersBecomeTiff)
 {
     fillBatch({SamplePath("Drusket/dem.tif")});

@@ -165,7 +165,7 @@ TEST_F(DronePages, OnlyTheShownInputsResultCanBeExported)
         EXPECT_EQ(table().rowCount(), 12);
     }
     EXPECT_EQ(header(3), "椭球高(H)"); // these parameters convert none
-    EXPECT_TRUE(showsText(hub, "参数不含高程拟合，高程保持不变，仍为大地高"));
+    EXPECT_TRUE(showsText(hub, "不作高程拟合，高程保持不变，仍为大地高"));
 }
 
 TEST_F(DronePages, ARunThatFailsCannotBeExported)

@@ -65,22 +65,29 @@ struct LasConverterDialog::Impl {
             throw JqShared::Canceled("用户取消覆盖已有输出文件");
         Require(QDir().mkpath(folder), "无法创建输出目录 " + folder);
 
-        QStringList contradictions;
+        QStringList contradictions, fitted;
         if (!RunBehindProgress(window, "正在核对文件的坐标系…",
                                [&](const auto& report, const auto& canceled) {
                                    contradictions = DeVozIO::FindContradictions(
                                        files, DeVozService::LasConversionService::DeclaredSystem,
                                        parameters, source, report, canceled);
+                                   fitted = DeVozIO::FindFittedHeights(
+                                       files, DeVozService::LasConversionService::DeclaredSystem,
+                                       parameters, report, canceled);
                                }))
             throw JqShared::Canceled("用户取消转换");
         if (!ConfirmOtherSystems(window, contradictions))
             throw JqShared::Canceled("坐标系不一致，用户取消转换");
         source.isConfirmed = !contradictions.isEmpty();
+        const auto keepsHeights = AskToKeepHeights(window, fitted);
+        if (!keepsHeights)
+            throw JqShared::Canceled("用户取消转换");
         std::deque<LasConversionRequest> requests;
         for (const QString& file : files)
-            requests.push_back({file.toStdString(),
-                                DeVozService::ConvertedLasPath(file, folder).toStdString(),
-                                parameters, source});
+            requests.push_back(
+                {file.toStdString(), DeVozService::ConvertedLasPath(file, folder).toStdString(),
+                 *keepsHeights && fitted.contains(file) ? WithoutHeightFit(parameters) : parameters,
+                 source});
         return requests;
     }
 };

@@ -33,15 +33,19 @@ protected:
     struct Cloud {
         int epsg = 4548;
         bool compressed = false;
+        std::string system{}; ///< instead of the code
     };
     QString writeCloud(const QString& name, const Cloud& cloud) const
     {
-        Las::Header header{.layout{.format{1}, .offset{520000, 3450000, 0}},
+        const std::uint8_t format = cloud.system.empty() ? 1 : 6;
+        Las::Header header{.layout{.format{format}, .offset{520000, 3450000, 0}},
                            .compressed = cloud.compressed};
         Las::PointBlock points(header.layout, 1000);
         points.SetPosition(0, {520000, 3450000, 5});
         if (!cloud.compressed) // else the record of the packing comes first
-            Las::SetSpatialReference(header, Las::SpatialReference::FromEpsg(cloud.epsg));
+            Las::SetSpatialReference(header, cloud.system.empty()
+                                                 ? Las::SpatialReference::FromEpsg(cloud.epsg)
+                                                 : Las::SpatialReference(cloud.system));
         Las::Writer writer(folder.utf8Path(name), header);
         writer.Write(points);
         writer.Close();
@@ -142,6 +146,24 @@ TEST_F(LumivexWindow, AFileThatLiesElsewhereIsAskedAbout)
     EXPECT_EQ(folder.files(), QStringList("a.las"));
     press(window, "开始转换");
     ASSERT_TRUE(waitUntil([&] { return showsText(window, "LAS转换：全部完成"); }));
+}
+
+TEST_F(LumivexWindow, HeightsAboveTheSeaMayStay)
+{
+    writeCloud("sea.las",
+               {.system = "COMPD_CS[\"site\"," + Las::SpatialReference::FromEpsg(4548).Wkt() +
+                          ",VERT_CS[\"EGM96 height\",VERT_DATUM[\"EGM96\",2005],"
+                          "UNIT[\"metre\",1]]]"});
+    prepare({folder.path("sea.las"), writeCloud("plain.las", {})});
+    const QByteArray madeWithLatitudes =
+        ReadBytes(SamplePath("Lumivex/site.T47")).replace("[T47]", "[T47]\nMeridianSide=1");
+    editor<QLineEdit>(window, "T47参数文件：")->setText(folder.write("a.T47", madeWithLatitudes));
+    answers.answer("高程不变");
+    press(window, "开始转换");
+    EXPECT_TRUE(answers.lastBox().text.startsWith("有 1 个文件写明高程已是海拔高：\nsea.las\n"));
+    ASSERT_TRUE(waitUntil([&] { return showsText(window, "LAS转换：全部完成"); }));
+    for (const auto& [name, height] : {std::pair{"sea_T.las", 0.0}, {"plain_T.las", 2.5}})
+        EXPECT_EQ(Las::ReadHeader(folder.utf8Path(name)).minimum[2], height) << name;
 }
 
 TEST_F(LumivexWindow, ClosingStopsTheBatch)

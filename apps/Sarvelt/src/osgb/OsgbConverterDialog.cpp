@@ -153,6 +153,13 @@ void OsgbConverterDialog::startConversion()
     if (request.source.isConfirmed &&
         !ConfirmOtherSystems(this, {QDir(m_input->path()).dirName() + "：" + ToQString(other)}))
         return appendLog("坐标系不一致，用户取消转换");
+    if (DeVozIO::HeightsAreFitted(request.dataset.srs, request.parameters)) {
+        const auto keepsHeights = AskToKeepHeights(this, {m_input->path()});
+        if (!keepsHeights)
+            return appendLog("用户取消转换");
+        if (*keepsHeights)
+            request.parameters = WithoutHeightFit(request.parameters);
+    }
     if (!ConfirmReplace(this, "OSGB 坐标转换", replaced))
         return appendLog("用户取消覆盖已有模型");
     request.mayReplace = !replaced.isEmpty();

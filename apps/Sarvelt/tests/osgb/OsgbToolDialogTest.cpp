@@ -48,6 +48,24 @@ TEST_F(SarveltWindow, ConvertsTheSampleAndLocksTheOtherPageMeanwhile)
     EXPECT_TRUE(showsText(window, "OSGB转换：用户取消覆盖已有模型"));
 }
 
+TEST_F(SarveltWindow, HeightsAboveTheSeaMayStay)
+{
+    const TempFolder model;
+    model.write("Data/Tile/Tile.osgb",
+                ReadBytes(SamplePath("Sarvelt/model/Data/Tile_0_0/Tile_0_0.osgb")));
+    model.write("metadata.xml", "<ModelMetadata><SRS>EPSG:4548+5773</SRS>"
+                                "<SRSOrigin>520000,3450000,30</SRSOrigin></ModelMetadata>");
+    const QByteArray madeWithLatitudes =
+        ReadBytes(SamplePath("Sarvelt/site.t47")).replace("[T47]", "[T47]\nMeridianSide=1");
+    answers.choose(model.path()).choose(folder.path());
+    answers.choose(model.write("a.t47", madeWithLatitudes)).answer("高程不变");
+    for (const char* field : {"输入目录：", "输出目录：", "T47参数文件："})
+        pressBeside(window, field);
+    press(window, "开始转换");
+    ASSERT_TRUE(waitUntil([&] { return showsText(window, "OSGB转换：完成转换"); }));
+    EXPECT_TRUE(folder.read("metadata.xml").contains(",30.0000000000<"));
+}
+
 TEST_F(SarveltWindow, TheAdjoiningModelIsOfTheSameJob)
 {
     chooseFolders();

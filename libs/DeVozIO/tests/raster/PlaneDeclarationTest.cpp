@@ -47,6 +47,27 @@ TEST(PlaneDeclaration, ContradictsAFileThatLiesElsewhere)
               "Beijing 1954 / 3-degree Gauss-Kruger CM 117E");
 }
 
+TEST(PlaneDeclaration, HeightsAboveTheSeaAreNotFittedOnceMore)
+{
+    auto set = MakeFourParameterSet({.a = -12});
+    set.meridianSide = MeridianSide::Source;
+    for (const char* declared : {"EPSG:4548+5773", "EPSG:4548+5737", "EPSG:4548+3855"})
+        EXPECT_TRUE(HeightsAreFitted(declared, set)) << declared;
+    for (const char* declared : {"EPSG:4548", "EPSG:4979", ""})
+        EXPECT_FALSE(HeightsAreFitted(declared, set)) << declared;
+    // As files with GeoTIFF keys do: from the ellipsoid, and no more than a unit
+    for (const char* datum : {"Not specified (based on WGS 84 ellipsoid)", "unknown"})
+        EXPECT_FALSE(HeightsAreFitted(std::string("COMPD_CS[\"site\",") + Shifted117 +
+                                          ",VERT_CS[\"unknown\",VERT_DATUM[\"" + datum +
+                                          "\",2005],UNIT[\"metre\",1]]]",
+                                      set))
+            << datum;
+
+    EXPECT_FALSE(HeightsAreFitted("EPSG:4548+5773", WithoutHeightFit(set)));
+    set.meridianSide = MeridianSide::Unknown; // fitted between two planes, perhaps
+    EXPECT_FALSE(HeightsAreFitted("EPSG:4548+5773", set));
+}
+
 TEST(PlaneDeclaration, AnOrdinaryPlaneTellsItsMeridian)
 {
     for (const auto& [declared, meridian] :

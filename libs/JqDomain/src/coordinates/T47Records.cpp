@@ -53,6 +53,13 @@ bool ChangesHeights(const T47ParameterSet& set)
                                [](double coefficient) { return coefficient != 0; });
 }
 
+T47ParameterSet WithoutHeightFit(T47ParameterSet set)
+{
+    for (PlaneFitParameters* fit : {&set.forward, &set.inverse})
+        *fit = {fit->CX, fit->CY, fit->Ra, fit->Km};
+    return Completed(std::move(set));
+}
+
 std::string T47IdentifierOf(std::int32_t model)
 {
     switch (model) {

@@ -77,6 +77,9 @@ std::vector<double> T47Coefficients(const T47ParameterSet& set);
 /// Whether the set's parameters move heights. A projection alone doesn't.
 bool ChangesHeights(const T47ParameterSet& set);
 
+/// A four-parameter set that moves the plane alone.
+T47ParameterSet WithoutHeightFit(T47ParameterSet set);
+
 /// The identifier of model 4, 7 or 2000; empty for any other.
 std::string T47IdentifierOf(std::int32_t model);
 

@@ -2,6 +2,7 @@
 
 #include "forms/Questions.h"
 
+#include <QFileInfo>
 #include <QWidget>
 
 namespace RoVuzizUi {
@@ -25,6 +26,21 @@ bool ConfirmOtherSystems(QWidget* owner, const QStringList& files)
                    "\n\n仍按窗口中的转换吗？如果文件自带的是对的，成果位置会出错；拿不准时请选“否”，核对后再转换。")
                    .arg(files.size())
                    .arg(ListForBox(files)));
+}
+
+std::optional<bool> AskToKeepHeights(QWidget* owner, const QStringList& files)
+{
+    if (files.isEmpty())
+        return false;
+    QStringList names;
+    for (const QString& file : files)
+        names << QFileInfo(file).fileName();
+    return AskYesOrNo(owner, owner->window()->windowTitle(),
+                      QString("有 %1 个文件写明高程已是海拔高：\n%2\n\n"
+                              "参数的高程拟合从大地高算起，再作一次，高程会出错。")
+                          .arg(files.size())
+                          .arg(ListForBox(names)),
+                      QMessageBox::Yes, {"高程不变", "转换高程"});
 }
 
 bool ConfirmStop(QWidget* owner)
