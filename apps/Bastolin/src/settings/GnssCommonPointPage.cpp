@@ -1,15 +1,11 @@
 #include "settings/GnssCommonPointPage.h"
 
-#include "AngleUnits.h"
 #include "coordinates/HeightCoefficientCount.h"
-#include "coordinates/LegacyT47ParameterAlgorithm.h"
-#include "coordinates/MeridianOfEasting.h"
-#include "coordinates/PointTables.h"
-#include "coordinates/TableLayout.h"
 #include "forms/Choosers.h"
 #include "forms/Layouts.h"
 #include "forms/Questions.h"
 #include "gnss/conversion/CommonPointFit.h"
+#include "gnss/conversion/FitChecks.h"
 #include "tables/AngleDisplay.h"
 #include "tables/GnssTexts.h"
 #include "tables/HeightModels.h"
@@ -222,48 +218,15 @@ void GnssCommonPointPage::fit(const Gnss::Project& project)
     if (m_heightFit.success)
         showHeightFit();
     m_table->showSourceHeadersOfFirstPoint();
-    const bool isStretched =
-        m_planeFit.success && JqAlgorithm::StretchesLengths(m_planeFit.parameters.forward);
     setStatus("源坐标：" + SourceKindText(points()) + "\n平面：" + ToQString(m_planeFit.message) +
-              (isStretched ? "尺度与 1 相差过大，请核对共同点的点名和目标坐标。" : "") +
               "\n高程：" + ToQString(m_heightFit.message));
     for (QPushButton* button : {m_apply, m_export})
         button->setEnabled(m_planeFit.success || m_heightFit.success);
-    if (m_planeFit.success)
-        warnOfOtherPlane(project.projection.centralMeridian);
-}
-
-/// Residuals wouldn't show it: two points fit at any rotation, and between the planes of two
-/// meridians only centimetres are left. The network would be turned by the angle between these.
-void GnssCommonPointPage::warnOfOtherPlane(double centralMeridian)
-{
-    TextRows rows;
-    for (int row = 0; const auto& point : points()) {
-        if (m_table->isChecked(row++, Table::InPlaneFit))
-            rows.emplace_back(point.begin(), point.end());
-    }
-    for (const auto& [side, column] : {std::pair("源", 1), std::pair("目标", 4)}) {
-        if (JqAlgorithm::HasEastFirst(rows, column))
-            emit failed(
-                QString("%1坐标的 X、Y 两列可能颠倒：应先北、后东。请核对共同点。").arg(side));
-    }
-    if (SourceKindOf(points().front()) != JqAlgorithm::CoordinatePairKind::Geodetic)
+    if (!m_planeFit.success)
         return;
-    const auto place = JqAlgorithm::ReadPoint(rows[0], 1, {.heightOptional = true}).point;
-    const auto target =
-        JqAlgorithm::ReadPoint(rows[0], 4, {.kind = CoordinateKind::Plane, .heightOptional = true})
-            .point;
-    const auto meridian =
-        JqAlgorithm::MeridianOfKnownEasting(place.x, place.y, target.y, centralMeridian);
-    if (!meridian)
-        return;
-    const double turn = (*meridian - centralMeridian) * JqAlgorithm::RadiansPerDegree *
-                        std::sin(place.x * JqAlgorithm::RadiansPerDegree);
-    if (std::abs(m_planeFit.parameters.forward.Ra - turn) < std::abs(turn) / 2)
-        emit failed(QString("目标坐标在中央子午线 %1° 的平面上，“投影”页设置的是 %2°。"
-                            "请核对后重新计算。")
-                        .arg(*meridian)
-                        .arg(centralMeridian));
+    const auto doubt = JqAlgorithm::Gnss::FindFitDoubt(project, m_planeFit.parameters.forward);
+    if (!doubt.empty())
+        emit failed(ToQString(doubt));
 }
 
 void GnssCommonPointPage::showPlaneFit()

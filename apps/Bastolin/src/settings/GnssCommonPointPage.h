@@ -51,7 +51,6 @@ private:
     void adoptControlPoints();
     void importPoints();
     void replacePoints(Points points, const QString& status);
-    void warnOfOtherPlane(double centralMeridian);
     void showPlaneFit();
     void showHeightFit();
     /// False when the user would rather go back.

@@ -693,7 +693,8 @@ TEST_F(CoordinateSettings, ATargetOnAnotherPlaneShowsInTheScale)
         edit([&](QDialog& dialog) {
             press(dialog, "采用本项目控制点");
             press(dialog, "计算参数");
-            EXPECT_EQ(fitStatus(dialog).contains("尺度与 1 相差过大"), isWrong);
+            EXPECT_EQ(error(dialog),
+                      isWrong ? "尺度与 1 相差过大，请核对共同点的点名和目标坐标。" : "");
         });
     }
 }

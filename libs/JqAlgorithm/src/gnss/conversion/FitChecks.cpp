@@ -1,8 +1,13 @@
 #include "gnss/conversion/FitChecks.h"
 
+#include "AngleUnits.h"
 #include "ErrorText.h"
 #include "coordinates/CoordinateCells.h"
+#include "coordinates/LegacyT47ParameterAlgorithm.h"
+#include "coordinates/MeridianOfEasting.h"
 #include "coordinates/ParameterFitting.h"
+#include "coordinates/PointTables.h"
+#include "coordinates/TableLayout.h"
 #include "coordinates/TargetPlaneTransform.h"
 #include "gnss/LocalFrame.h"
 #include "gnss/conversion/CommonPointFit.h"
@@ -65,6 +70,34 @@ std::string DescribeOldFit(const KnownTargets& left, CommonPointFitKind kind)
 }
 
 } // namespace
+
+// Two points fit at any turn and scale, and between the planes of two meridians only centimetres
+// are left. The network would be turned by the angle between these.
+std::string FindFitDoubt(const Project& project, const PlaneFitParameters& fit)
+{
+    TextRows rows;
+    for (const CommonPointRow& row : project.coordinateParameterRows) {
+        if (TakesPart(row, CommonPointFitKind::Plane))
+            rows.emplace_back(row.begin(), row.end());
+    }
+    for (const auto& [side, column] : {std::pair("目标", 4), std::pair("源", 1)}) {
+        if (HasEastFirst(rows, column))
+            return std::string(side) + "坐标的 X、Y 两列可能颠倒：应先北、后东。请核对共同点。";
+    }
+    if (DetectCoordinatePairKind(rows[0][1], rows[0][2]) == CoordinatePairKind::Geodetic) {
+        const double meridian = project.projection.centralMeridian;
+        const auto place = ReadPoint(rows[0], 1, {.heightOptional = true}).point;
+        const auto easting = ReadNumberCell(rows[0][5]).value_or(NAN);
+        const auto known = MeridianOfKnownEasting(place.x, place.y, easting, meridian);
+        const double turn = (known.value_or(meridian) - meridian) * RadiansPerDegree *
+                            std::sin(place.x * RadiansPerDegree);
+        if (std::abs(fit.Ra - turn) < std::abs(turn) / 2)
+            return "目标坐标在中央子午线 " + JqShared::FormatShortestNumber(*known) +
+                   "° 的平面上，“投影”页设置的是 " + JqShared::FormatShortestNumber(meridian) +
+                   "°。请核对后重新计算。";
+    }
+    return StretchesLengths(fit) ? "尺度与 1 相差过大，请核对共同点的点名和目标坐标。" : "";
+}
 
 std::string FindOutdatedFit(const Project& project)
 {

@@ -8,9 +8,14 @@
 #include <map>
 #include <span>
 
-// Whether the parameters in use are still good. Those that don't come from the project's common
-// points pass everything here.
+// Whether parameters are good, and still are. Those in use that don't come from the project's
+// common points pass everything here.
 namespace JqAlgorithm::Gnss {
+
+/// What residuals don't show of a plane fit to the project's table: exchanged columns, targets on
+/// another meridian's plane, or an impossible scale.
+std::string FindFitDoubt(const JqDomain::Gnss::Project& project,
+                         const JqDomain::PlaneFitParameters& fit);
 
 /// Tells which common points have changed since the fit so that coordinates would change by 1 cm or
 /// more, or that too few are left to compute it again.
