@@ -76,13 +76,12 @@ QString ChooserFilter()
 /// both would make two stations of one. Another day's file of that name is no original.
 void LeaveOutCorrected(QStringList& paths)
 {
-    const auto isCopy = [](const QString& path) { return path.contains("/modifyRinex/"); };
     QMultiHash<QString, QString> copies; // by file name
     for (const QString& path : std::as_const(paths))
-        if (isCopy(path))
+        if (JqIO::IsCorrectedCopy(path))
             copies.insert(QFileInfo(path).fileName(), path);
     paths.removeIf([&](const QString& path) {
-        return !isCopy(path) &&
+        return !JqIO::IsCorrectedCopy(path) &&
                std::ranges::any_of(
                    copies.values(QFileInfo(path).fileName()),
                    [&](const QString& copy) { return JqIO::HoldSameObservations(path, copy); });

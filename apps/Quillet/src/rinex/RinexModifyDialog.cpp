@@ -10,6 +10,7 @@
 #include "forms/Questions.h"
 #include "rinex/FileCountJob.h"
 #include "rinex/PositionPlan.h"
+#include "rinex/RinexHeaderText.h"
 #include "rinex/RinexModifyService.h"
 #include "rinex/RinexTables.h"
 #include "text/Utf8.h"
@@ -33,7 +34,6 @@ using JqService::NamedObservation;
 using JqService::RinexModifyService;
 
 constexpr const char* OutputKey = "Quillet.OutputDirectory";
-constexpr const char* ProposedFolder = "modifyRinex";
 constexpr const char* ModifyTitle = "修改Rinex文件坐标";
 constexpr const char* DistributeTitle = "Dji激光雷达PPK基站数据";
 
@@ -46,7 +46,7 @@ bool IsWithin(const QString& path, const QString& folder)
 /// that was proposed beside the originals.
 std::size_t RemoveCopies(std::vector<std::string>& paths, const QString& output)
 {
-    const QString proposed = QString("/%1/").arg(ProposedFolder);
+    const QString proposed = QString("/%1/").arg(JqIO::CorrectedCopiesFolder);
     const auto isOutput = [&](const QString& path) {
         return IsWithin(path, output) || path.contains(proposed);
     };
@@ -106,7 +106,7 @@ struct RinexModifyDialog::Impl {
     QString outputFolderFor(const QDir& folder) const
     {
         const bool isSpent = observations->rowCount() == 0 && outputFolder() == proposedOutput;
-        return outputFolder().isEmpty() || isSpent ? folder.filePath(ProposedFolder)
+        return outputFolder().isEmpty() || isSpent ? folder.filePath(JqIO::CorrectedCopiesFolder)
                                                    : outputFolder();
     }
 

@@ -218,4 +218,9 @@ bool HoldSameObservations(const QString& first, const QString& second)
     }
 }
 
+bool IsCorrectedCopy(const QString& path)
+{
+    return path.contains(QString("/%1/").arg(CorrectedCopiesFolder));
+}
+
 } // namespace JqIO

@@ -26,4 +26,8 @@ bool CopyWithApproximatePosition(QFile& source, QIODevice& target,
 /// Whether two files are equal but for their position lines.
 bool HoldSameObservations(const QString& first, const QString& second);
 
+/// Where Quillet puts its copies with the known position, unless the user chooses.
+inline constexpr char CorrectedCopiesFolder[] = "modifyRinex";
+bool IsCorrectedCopy(const QString& path);
+
 } // namespace JqIO

@@ -55,6 +55,22 @@ TEST_F(ObservationImport, ACorrectedCopyFindsTheOrbitsBesideItsOriginal)
     EXPECT_THAT(project.navigationFiles, ElementsAre(orbits));
 }
 
+TEST_F(ObservationImport, ACorrectedCopyTakesThePlaceOfItsOriginal)
+{
+    importSolvedPair();
+    const std::string original = project.files[0].path;
+    const std::string copy = source(
+        "raw/modifyRinex/a.24o", folder.read("raw/a.24o").replace("2248562.1597", "2248560.0000"));
+    for (const std::string& chosen : {copy, original}) {
+        ASSERT_EQ(import({chosen}), "");
+        ASSERT_EQ(project.files.size(), 2u);
+        EXPECT_EQ(project.files[0].station, "A");
+        EXPECT_EQ(project.files[0].path, copy);
+        EXPECT_EQ(project.files[0].position[0], -2248560);
+    }
+    EXPECT_EQ(project.tasks.size(), 1u);
+}
+
 TEST_F(ObservationImport, FollowsAMovedFileAndKeepsItsResult)
 {
     importSolvedPair();

@@ -10,6 +10,7 @@
 #include "gnss/import/ImportedObservations.h"
 #include "gnss/import/ObservationCaches.h"
 #include "gnss/store/ProjectPaths.h"
+#include "rinex/RinexHeaderText.h"
 #include "text/Utf8.h"
 
 #include <QFileInfo>
@@ -37,6 +38,13 @@ bool IsCorrectedOriginal(const ObservationFile& fresh, const ObservationFile& co
 {
     return JqIO::Gnss::IsCopyOfSource(copy.path, fresh.path) && fresh.startGps < copy.endGps &&
            copy.startGps < fresh.endGps;
+}
+
+/// The same observations with another position: two stations of them would make a baseline of 0 m.
+bool HasOnlyAnotherPosition(const ObservationFile& fresh, const ObservationFile& file)
+{
+    return fresh.startGps == file.startGps && fresh.endGps == file.endGps &&
+           JqIO::HoldSameObservations(ToQString(fresh.path), ToQString(file.path));
 }
 
 /// Takes the files that were read into a working copy, one after the other.
@@ -76,7 +84,7 @@ private:
     {
         ObservationFile* old = Find([&](const ObservationFile& file) {
             return file.path == fresh.path || file.fingerprint == fresh.fingerprint ||
-                   IsCorrectedOriginal(fresh, file);
+                   IsCorrectedOriginal(fresh, file) || HasOnlyAnotherPosition(fresh, file);
         });
         if (!old) {
             ConvertAntennaHeights(fresh);
@@ -84,6 +92,11 @@ private:
             m_project.files.push_back(std::move(fresh));
             return;
         }
+        const auto isCopy = [](const auto& file) {
+            return JqIO::IsCorrectedCopy(ToQString(file.path));
+        };
+        if (isCopy(*old) && !isCopy(fresh) && HasOnlyAnotherPosition(fresh, *old))
+            return; // the copy stands for its original
         const bool redated = fresh.version == RtcmVersion && old->startGps != fresh.startGps;
         if (old->fingerprint != fresh.fingerprint || redated) {
             MoveObservationSource(m_project, *old, fresh.path);
