@@ -15,6 +15,7 @@ namespace {
 using namespace JqDomain;
 
 constexpr double LargestOffset = 100; // metres; a receiver alone finds itself within tens
+constexpr double LargestRise = 15;    // where it finds its latitude and longitude to that
 
 } // namespace
 
@@ -48,12 +49,17 @@ std::string DescribeMisplacement(const std::vector<RinexControlPoint>& points,
         return std::hypot(there.x - file.x, there.y - file.y, there.z - file.z);
     };
     const double distance = distanceTo(point);
+    const std::string name = QFileInfo(ToQString(file.path)).fileName().toStdString();
+    const double rise = std::abs(point.ellipsoidalHeight - file.ellipsoidalHeight);
     const bool isUnknown = file.x == 0 && file.y == 0 && file.z == 0;
+    if (!isUnknown && distance <= LargestRise && rise > LargestRise)
+        return name + " 的概略高程与控制点 " + point.name + " 相差约 " +
+               JqShared::FormatFixedNumber(rise, 0) + " 米，请核实控制点的高程是不是大地高";
     if (isUnknown || distance <= LargestOffset)
         return {};
     const RinexControlPoint& nearest = *std::ranges::min_element(points, {}, distanceTo);
-    return QFileInfo(ToQString(file.path)).fileName().toStdString() + " 的概略位置距控制点 " +
-           point.name + " " + JqShared::FormatFixedNumber(distance / 1000, 1) + " km" +
+    return name + " 的概略位置距控制点 " + point.name + " " +
+           JqShared::FormatFixedNumber(distance / 1000, 1) + " km" +
            (distanceTo(nearest) <= LargestOffset ? "，而与控制点 " + nearest.name + " 的位置相符"
                                                  : "");
 }

@@ -10,7 +10,8 @@ std::vector<const JqDomain::RinexControlPoint*>
 MatchControlPoints(const std::vector<JqDomain::RinexControlPoint>& points, const std::string& name);
 
 /// Says that the receiver, by its own approximate position, stood elsewhere than at `point`: a name
-/// left over from another station, or angles in another notation. Else empty.
+/// left over from another station, angles in another notation, or a height above sea level. Else
+/// empty.
 std::string DescribeMisplacement(const std::vector<JqDomain::RinexControlPoint>& points,
                                  const JqDomain::RinexControlPoint& point,
                                  const JqDomain::RinexObservationInfo& file);

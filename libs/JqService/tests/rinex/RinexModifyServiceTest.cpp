@@ -70,12 +70,12 @@ TEST_F(RinexPositions, ControlPointsReadInEveryNotation)
 
 TEST_F(RinexPositions, AStationTakesTheControlPointWhereItStood)
 {
-    const auto points = Service::ReadControlPoints(
-                            folder
-                                .write("p.csv", "A1,30,114,50\na1,30.01,114,50\nB,30,114.01,50\n"
-                                                "B,30,114.02,50\nC,30.1,114,50\nc,30.1,114,50\n")
-                                .toStdString())
-                            .points;
+    auto points = Service::ReadControlPoints(
+                      folder
+                          .write("p.csv", "A1,30,114,50\na1,30.01,114,50\nB,30,114.01,50\n"
+                                          "B,30,114.02,50\nC,30.1,114,50\nc,30.1,114,50\n")
+                          .toStdString())
+                      .points;
     const std::pair<const char*, std::size_t> cases[] = {{"a1 ", 1}, {"b", 2}, {"C", 1}, {"D", 0}};
     for (const auto& [name, count] : cases)
         EXPECT_EQ(JqService::MatchControlPoints(points, name).size(), count) << name;
@@ -91,6 +91,11 @@ TEST_F(RinexPositions, AStationTakesTheControlPointWhereItStood)
     EXPECT_EQ(doubt(0, 0), "");
     EXPECT_EQ(doubt(1, 0), "b.24o 的概略位置距控制点 a1 1.1 km，而与控制点 A1 的位置相符");
     EXPECT_EQ(doubt(1, 1), "") << "the receiver didn't know";
+    points[0].ellipsoidalHeight = 62;
+    EXPECT_EQ(doubt(0, 0), "") << "the receiver is no better by itself";
+    points[0].ellipsoidalHeight = 77;
+    EXPECT_EQ(doubt(0, 0),
+              "b.24o 的概略高程与控制点 A1 相差约 27 米，请核实控制点的高程是不是大地高");
 }
 
 TEST_F(RinexPositions, FilesWithoutAClearPositionAreLeftOut)
