@@ -158,6 +158,19 @@ double DeclaredMeridian(const std::string& declared)
     return LiesOn(system, {meridian}) && IsLikeCgcs2000(system) ? meridian : 0;
 }
 
+int DeclaredUtmZone(const std::string& declared)
+{
+    JqGdal::InitializeGdalOnce();
+    const CPLErrorHandlerPusher quiet(CPLQuietErrorHandler);
+    OGRSpatialReference system;
+    int isNorth = 0;
+    if (!JqGdal::ReadUntrustedSystem(declared, system) || !IsLikeCgcs2000(system))
+        return 0;
+    system.StripVertical();
+    const int zone = system.GetUTMZone(&isNorth);
+    return isNorth ? zone : 0;
+}
+
 std::string ContradictingSystem(const std::string& declared, const T47ParameterSet& set,
                                 const SourceCoordinates& source)
 {

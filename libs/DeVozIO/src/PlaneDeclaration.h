@@ -23,6 +23,10 @@ std::string DeclaredPlane(const JqDomain::GaussProjectionSettings& plane);
 /// number; else 0.
 double DeclaredMeridian(const std::string& declared);
 
+/// The zone of a declared UTM system in the north on WGS 84, which drone programs choose by
+/// themselves; else 0.
+int DeclaredUtmZone(const std::string& declared);
+
 /// The name of the declared system when it can't be the plane on which the conversion takes its
 /// data to lie; else empty.
 std::string ContradictingSystem(const std::string& declared, const JqDomain::T47ParameterSet& set,

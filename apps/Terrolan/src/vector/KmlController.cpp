@@ -6,7 +6,10 @@
 #include "globe/GlobeController.h"
 #include "globe/GlobeNavigation.h"
 #include "layers/LayerPaths.h"
+#include "osgb/OsgbDatasetIndexService.h"
+#include "pointcloud/LasConversionService.h"
 #include "projected/Projected3DWidget.h"
+#include "raster/DomCoordinateTransformer.h"
 #include "shell/WorkbenchContext.h"
 #include "text/Utf8.h"
 #include "vector/GroundPlacement.h"
@@ -61,6 +64,28 @@ RoVuzizUi::JobData DataOf(const KmlImportResult& geographic)
     return RoVuzizUi::JobData::OfFile(
         ToQString(geographic.sourcePath),
         JqAlgorithm::PlaceOfPoints(places, CoordinateKind::Geodetic, 0, 0));
+}
+
+/// Empty when the layer's file doesn't say, or there are several.
+std::string DeclaredSystemOf(const LayerId& layer)
+{
+    const std::string path = layer.source.toStdString();
+    switch (layer.kind) {
+    case LayerKind::Dom:
+    case LayerKind::Dsm:
+        return DeVozIO::DomCoordinateTransformer::DeclaredSystem(path);
+    case LayerKind::Osgb:
+        return DeVozService::OsgbDatasetIndexService::loadIndex(layer.source).index.srs;
+    case LayerKind::Las: {
+        std::string system;
+        const auto read = [&] {
+            system = DeVozService::LasConversionService::DeclaredSystem(path);
+        };
+        return JqShared::Attempt(nullptr, read) ? system : "";
+    }
+    default:
+        return {};
+    }
 }
 
 } // namespace
@@ -135,26 +160,39 @@ void KmlController::read(const KmlImportRequest& request, const QString& failure
         });
 }
 
-/// Where the layers lie that a file comes to. An empty view is still where the last job lay.
-std::optional<MapExtent> KmlController::mapBeneath(ViewKind view) const
+/// The view that shows where the layers lie that a file comes to.
+ViewKind KmlController::mapBeneath(ViewKind view) const
 {
     const ViewArea& views = m_context.views;
-    if (views.isDualView() && views.hooks(view).isEmpty()) // the other side is in step
-        view = view == ViewKind::Planar ? ViewKind::Projected : ViewKind::Planar;
-    const ViewHooks& hooks = views.hooks(view);
-    return hooks.isEmpty() ? std::nullopt : hooks.visibleExtent();
+    if (!views.isDualView() || !views.hooks(view).isEmpty())
+        return view;
+    return view == ViewKind::Planar ? ViewKind::Projected : ViewKind::Planar; // they are in step
+}
+
+/// What the first visible layer declares that declares anything.
+std::string KmlController::systemOf(ViewKind map) const
+{
+    for (const LayerTreeEntry& layer : m_context.layers.entries(map))
+        if (const std::string system = layer.visible ? DeclaredSystemOf(layer.id) : "";
+            !system.empty())
+            return system;
+    return {};
 }
 
 std::optional<KmlImportRequest> KmlController::askForTarget(ViewKind view,
                                                             const KmlImportResult& geographic)
 {
-    const MapExtent map = mapBeneath(view).value_or(MapExtent());
+    const ViewKind beneath = mapBeneath(view);
+    const ViewHooks& hooks = m_context.views.hooks(beneath);
+    const MapExtent map = // an empty view is still where the last job lay
+        hooks.isEmpty() ? MapExtent() : hooks.visibleExtent().value_or(MapExtent());
     const double east = (map.minX + map.maxX) / 2, north = (map.minY + map.maxY) / 2;
     const bool isLocal = map.HasArea() && !JqAlgorithm::IsOnGaussPlane(east, north);
     const QString t47 = ProposedT47File(m_layers);
-    KmlTargetDialog dialog(&m_context.window, t47,
-                           isLocal ? std::nullopt
-                                   : DeVozService::RecommendKmlTargetCrs(geographic, east));
+    KmlTargetDialog dialog(
+        &m_context.window, t47,
+        isLocal ? std::nullopt
+                : DeVozService::RecommendKmlTargetCrs(geographic, east, systemOf(beneath)));
     if (isLocal)
         dialog.preferT47();
     if (t47 == RoVuzizUi::DefaultT47ParameterFilePath())

@@ -188,6 +188,19 @@ TEST_F(KmlLayers, OnAMapWithZoneNumbersThePointGetsOneToo)
     EXPECT_NEAR(overlay().points.at(0).x(), MarkEast, 0.001) << "that map has gone";
 }
 
+TEST_F(KmlLayers, OnAMapInUtmThePointLiesInUtmToo)
+{
+    constexpr double Scale = 0.9996;
+    TestRaster dsm = VillageDsm();
+    dsm.epsg = 32650;
+    dsm.geoTransform[0] = 500'000 + Scale * (MarkEast - 500'000) - 50;
+    dsm.geoTransform[3] = Scale * MarkNorth + 50;
+    loadDsm(Command::PlanarDsm, dsm);
+    load(Command::LoadKmlToPlanar);
+    EXPECT_NEAR(overlay().points.at(0).x(), dsm.geoTransform[0] + 50, 0.01);
+    EXPECT_NEAR(overlay().points.at(0).y(), dsm.geoTransform[3] - 50, 0.01);
+}
+
 TEST_F(KmlLayers, BesideLayersInALocalFrameTheT47FileIsAskedFor)
 {
     load(Command::LoadKmlToPlanar);

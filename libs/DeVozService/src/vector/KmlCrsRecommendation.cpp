@@ -1,6 +1,7 @@
 #include "vector/KmlCrsRecommendation.h"
 
 #include "MapExtent.h"
+#include "PlaneDeclaration.h"
 #include "coordinates/CoordinateRecords.h"
 #include "coordinates/MeridianOfEasting.h"
 
@@ -33,7 +34,8 @@ std::optional<MapExtent> ExtentOf(const std::vector<KmlFeature>& features)
 } // namespace
 
 std::optional<KmlCrsRecommendation> RecommendKmlTargetCrs(const KmlImportResult& geographic,
-                                                          double mapEast)
+                                                          double mapEast,
+                                                          const std::string& mapSystem)
 {
     const auto box = ExtentOf(geographic.features);
     if (!box)
@@ -41,6 +43,11 @@ std::optional<KmlCrsRecommendation> RecommendKmlTargetCrs(const KmlImportResult&
     const double longitude = (box->minX + box->maxX) / 2, latitude = (box->minY + box->maxY) / 2;
     if (!China.Contains(longitude, latitude))
         return std::nullopt;
+    const int utmZone = DeVozIO::DeclaredUtmZone(mapSystem);
+    if (constexpr double BesideZone = 6; std::abs(6 * utmZone - 183 - longitude) < BesideZone)
+        return KmlCrsRecommendation{QString("EPSG:%1").arg(32600 + utmZone),
+                                    QString("WGS 84 / UTM zone %1N").arg(utmZone),
+                                    "当前视图中的图层采用此坐标系。"};
 
     const bool isNumbered = mapEast >= FirstZone * 1e6 && mapEast < (LastZone + 1) * 1e6;
     const int own = std::clamp(ZoneOf(longitude), FirstZone, LastZone);
