@@ -2,6 +2,7 @@
 
 #include "ErrorText.h"
 #include "Errors.h"
+#include "coordinates/MeridianSide.h"
 #include "text/AngleText.h"
 
 #include <tuple>
@@ -118,9 +119,9 @@ bool LeavesSourcePlaneOpen(const T47ParameterSet& set, double sourceCentralMerid
 T47PointChain::T47PointChain(const T47ParameterSet& set, const SourceCoordinates& source)
     : m_sourcePlane(SeparateSourcePlane(set, source)),
       m_forward(WithMeridian(set, source.centralMeridian), SourceKind(), CoordinateKind::Plane,
-                false),
+                ChangesPlane() && LeadsBack(set, SourceKind(), CoordinateKind::Plane)),
       m_inverse(WithMeridian(set, source.centralMeridian), CoordinateKind::Plane, SourceKind(),
-                true)
+                !ChangesPlane() || LeadsBack(set, CoordinateKind::Plane, SourceKind()))
 {
 }
 

@@ -169,6 +169,20 @@ TEST(T47PointChain, ReturnsToTheStartDespiteAProjectionHeight)
     }
 }
 
+TEST(T47PointChain, ASetThatWasMadeTheOtherWayRoundMovesDataOfAnotherMeridianAlike)
+{
+    auto set = At117(MakeFourParameterSet(Fit(0, 2)), 0);
+    set.meridianSide = MeridianSide::Source;
+    auto turned = set;
+    std::swap(turned.forward, turned.inverse);
+    turned.meridianSide = MeridianSide::Target;
+    const T47PointChain chain(set, {120}), other(turned, {120});
+    const auto there = PointOf(chain.TransformPointForward(350000, 3458000, 50));
+    EXPECT_TRUE(Near(PointOf(other.TransformPointForward(350000, 3458000, 50)), there, 1e-4));
+    EXPECT_TRUE(Near(PointOf(other.TransformPointInverse(there.x, there.y, there.z)),
+                     {350000, 3458000, 50}, 1e-4));
+}
+
 TEST(T47PointChain, EqualOrMissingMeridianSkipsTheProjection)
 {
     auto set = MakeFourParameterSet({.CX = 1, .CY = 2});
