@@ -18,7 +18,8 @@ struct MadeUpSortie {
     double noise = 0;
     double startTime = 100000;
     double recordsPerSecond = 200;
-    double eastward = 0; // from the origin
+    double eastward = 0;   // from the origin
+    double trackDelay = 0; // of the trajectory's clock
 
     void WriteTo(const std::string& folder) const
     {
@@ -42,6 +43,7 @@ struct MadeUpSortie {
             flight.corners.push_back({east, 200 - from});
         }
         writer.Close();
+        flight.startTime -= trackDelay;
         flight.WriteSbet(folder + "/a_sbet.out");
     }
 

@@ -249,6 +249,8 @@ private:
                           m_watch.Within(Stage::SamplePointCloud, 55, 10), m_watch.canceled))
                 .points;
         Require(!points.empty(), "JLAS 金字塔没有返回可分析点。");
+        if (AreInUtc(m_segments, points))
+            BringToGpsTime();
         StripSampler sampler({m_segments, points.size(), m_request.maxPreviewPoints}, m_result);
         for (std::size_t done = 1; done <= points.size() && !sampler.limits.stopped; ++done) {
             if (done % 4096 == 1)
@@ -269,6 +271,24 @@ private:
         m_watch.Report({Stage::BuildOverlap, 70, "正在建立航带重叠网格...", points.size(),
                         points.size(), m_result.sampledPoints});
         return std::move(sampler.samples);
+    }
+
+    void BringToGpsTime()
+    {
+        for (Track& track : m_segments)
+            for (TrackPoint& point : track)
+                point.time += GpsMinusUtcSeconds;
+        for (FlightLayerTrackPoint& point : m_result.trackPoints)
+            point.gpsTime += GpsMinusUtcSeconds;
+        const auto move = [&](auto& stretches) {
+            for (auto& stretch : stretches) {
+                stretch.startGpsTime += GpsMinusUtcSeconds;
+                stretch.endGpsTime += GpsMinusUtcSeconds;
+            }
+        };
+        move(m_result.trackSegments);
+        move(m_result.strips);
+        Warn("SBET 航迹是 UTC 时间，比点云慢 18 秒；本次分析已换算到 GPS 时间。");
     }
 
     void SummarizeRecording()

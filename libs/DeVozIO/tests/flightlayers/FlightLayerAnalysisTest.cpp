@@ -49,6 +49,7 @@ TEST_F(FlightLayers, PlantedOffsetsAreFoundAndCorrected)
     EXPECT_EQ(result.jlasPath, folder.utf8Path("JqCache/PointCloud/.._a.jlas"));
     EXPECT_EQ(result.coordinateReference, "EPSG:4548");
     EXPECT_TRUE(result.layeringSignificant);
+    EXPECT_THAT(result.warnings, Not(Contains(HasSubstr("UTC"))));
     for (const FlightLayerOverlapPair& pair : result.overlapPairs) {
         EXPECT_EQ(pair.candidateCells, 160u);
         EXPECT_EQ(pair.reliablePlanes, 156u);
@@ -71,6 +72,20 @@ TEST_F(FlightLayers, WithNoiseAndAcrossTheWeeksEndOffsetsAreFoundWithinACentimet
     ASSERT_TRUE(network.accepted) << network.state;
     for (const FlightLayerStripParameters& strip : network.stripParameters)
         EXPECT_NEAR(strip.heightCorrection, -made.offsets[strip.stripIndex], 0.01);
+}
+
+TEST_F(FlightLayers, ATrajectoryInUtcIsBroughtToTheCloudsTime)
+{
+    const auto result = Analyze({.trackDelay = 18});
+    EXPECT_THAT(result.warnings, Contains(HasSubstr("UTC")));
+    ASSERT_EQ(result.overlapPairs.size(), 3u);
+    for (const FlightLayerOverlapPair& pair : result.overlapPairs)
+        EXPECT_NEAR(pair.medianNormalDifference, -0.3, 1e-6);
+    const auto profile = processor.ExtractProfile(
+        result, {MadeUpSortie::Origin.east - 40, MadeUpSortie::Origin.north + 100.5,
+                 MadeUpSortie::Origin.east + 160, MadeUpSortie::Origin.north + 100.5, 0.2});
+    for (const FlightLayerProfilePoint& point : profile.points)
+        ASSERT_NEAR(point.z, 100 + 0.3 * point.stripIndex, 1e-6);
 }
 
 // Run it by name after a change to the made-up sortie.

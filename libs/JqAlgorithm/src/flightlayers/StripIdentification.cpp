@@ -157,6 +157,29 @@ std::optional<FlightLayerStrip> StripOf(const Track& track, const MergedTrackRun
                                                                     : std::nullopt;
 }
 
+/// The middle of the points' distances from where the drone was, if its times lack so many seconds.
+double DistanceFromDrone(const std::vector<JqDomain::PointCloudPackagePoint>& cloud,
+                         const std::vector<Track>& segments, double lacking)
+{
+    constexpr std::size_t PointsUsed = 2000;
+    std::size_t count = 0;
+    std::vector<double> distances;
+    for (std::size_t i = 0; i < cloud.size(); i += cloud.size() / PointsUsed + 1) {
+        const auto& point = cloud[i];
+        if (!point.hasGpsTime)
+            continue;
+        ++count;
+        const double time = UnwrapGpsTime(point.gpsTime, segments.front().front().time) - lacking;
+        double nearest = INFINITY;
+        for (const Track& track : segments)
+            if (const auto drone = InterpolateTrackPosition(time, track))
+                nearest = std::min(nearest, drone->DistanceTo({point.x, point.y}));
+        if (std::isfinite(nearest))
+            distances.push_back(nearest);
+    }
+    return distances.size() <= count / 2 ? INFINITY : MedianOf(std::move(distances));
+}
+
 } // namespace
 
 std::vector<FlightLayerStrip> IdentifyTrajectoryStrips(const std::vector<Track>& segments,
@@ -169,6 +192,8 @@ std::vector<FlightLayerStrip> IdentifyTrajectoryStrips(const std::vector<Track>&
             if (ground.Contains(track[i].at.east, track[i].at.north))
                 motions.push_back(all[i]);
     }
+    Require(!motions.empty(),
+            "航迹不在点云上方，请核对点云的坐标系。已转到地方坐标系的点云，请改用转换前的。");
     const auto axis = CommonestAxis(motions);
     Require(axis, "航迹中没有可用于识别航带的移动记录。");
 
@@ -219,6 +244,13 @@ int FindStripOfPoint(double time, EastNorth place, const std::vector<FlightLayer
 double UnwrapGpsTime(double time, double reference)
 {
     return AlignToWeek(IsAdjustedTime(time) ? time + 1e9 : time, reference);
+}
+
+bool AreInUtc(const std::vector<Track>& segments,
+              const std::vector<JqDomain::PointCloudPackagePoint>& cloud)
+{
+    return DistanceFromDrone(cloud, segments, GpsMinusUtcSeconds) <
+           DistanceFromDrone(cloud, segments, 0) / 2;
 }
 
 } // namespace JqAlgorithm

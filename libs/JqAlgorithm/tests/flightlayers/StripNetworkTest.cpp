@@ -116,6 +116,10 @@ TEST(StripIdentification, TheWayToTheGroundMayBeLongerThanAllStrips)
     ASSERT_EQ(strips.size(), 3u);
     for (const auto& strip : strips)
         EXPECT_NEAR(strip.length, 200, 5);
+    EXPECT_EQ(ErrorOf([&] {
+                  std::ignore = IdentifyTrajectoryStrips({track}, {500, 700, 0, 200});
+              }),
+              "航迹不在点云上方，请核对点云的坐标系。已转到地方坐标系的点云，请改用转换前的。");
 }
 
 TEST(StripIdentification, ACloudsTimeTellsItsScale)
