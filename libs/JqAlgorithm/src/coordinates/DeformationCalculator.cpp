@@ -3,6 +3,7 @@
 #include "Errors.h"
 #include "coordinates/CoordinateCells.h"
 #include "coordinates/GeodeticConversions.h"
+#include "coordinates/MeridianSide.h"
 #include "coordinates/ParameterSummary.h"
 #include "coordinates/ProjectionDeformation.h"
 #include "text/AngleText.h"
@@ -71,8 +72,9 @@ DeformationCalculator::DeformationCalculator(const DeformationSettings& settings
 {
     if (settings.reversal != SiteReversal::Nothing) {
         (void)Attempt(nullptr, [&] {
-            m_site.emplace(settings.siteParameters, CoordinateKind::Plane, CoordinateKind::Plane,
-                           true);
+            const auto& set = settings.siteParameters;
+            m_site.emplace(set, CoordinateKind::Plane, CoordinateKind::Plane,
+                           LeadsBack(set, CoordinateKind::Plane, CoordinateKind::Geodetic));
         });
     }
 }

@@ -9,9 +9,12 @@ TEST(DeformationCalculator, GivesOnlyTheTermsThatARowDetermines)
 {
     using enum CoordinateKind;
     const auto site = MakeFourParameterSet({.CX = -3450000, .CY = -550000, .a = -1000});
+    auto siteFirst = MakeFourParameterSet({.CX = 3450000, .CY = 550000, .a = 1000});
+    siteFirst.meridianSide = MeridianSide::Target;
     const DeformationSettings same{Plane, 117, 0, 117}, moved{Plane, 117, 0, 117.75},
         back{Plane, 117, 0, 117, 0, SiteReversal::Point, site},
         heightBack{Plane, 117, 0, 117, 0, SiteReversal::Height, site},
+        forth{Plane, 117, 0, 117, 0, SiteReversal::Point, siteFirst},
         failing{Plane, 117, 0, 117, 0, SiteReversal::Point}, degrees{Geodetic, {}, 0, 117};
     const struct {
         const char* what;
@@ -38,6 +41,7 @@ TEST(DeformationCalculator, GivesOnlyTheTermsThatARowDetermines)
         {"another meridian needs north", moved, {"", "600000", "1000"}, {}, -15.6786},
         {"a zone number", same, {"3450000", "39600000", "1000"}, {}, -15.6786, false, "带号"},
         {"taken back", back, {"0", "50000", "0"}, 12.2909, -15.6786, true},
+        {"by a set from the site's plane", forth, {"0", "50000", "0"}, 12.2909, -15.6786, true},
         {"taking back needs north", back, {"", "50000", "0"}, {}, {}},
         {"height taken back", heightBack, {"0", "500000", "0"}, 0, -15.6786, true},
         {"no set to take back with", failing, {"0", "1", "0"}, {}, {}, false, "请先计算或导入"},
