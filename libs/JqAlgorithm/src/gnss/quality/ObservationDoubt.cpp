@@ -61,7 +61,9 @@ std::string FindObservationDoubt(const QualityCheckSet& checks)
            (count > 1 ? "等" : "") + "相差达 " +
            JqShared::FormatFixedNumber(SizeMm(*worst) / 1000, 3) + " m，" +
            (exceeded > 0 ? std::to_string(exceeded) + " 项超限" : "长度却相符") +
-           "：多半是某个时段的天线高、对中或点名有误，或点位动过，请核对";
+           (worst->kind == QualityCheckKind::SynchronousLoop
+                ? "：天线高和对中不影响同步环，多半是其中有基线没有解算好，请查看它们的残差"
+                : "：多半是某个时段的天线高、对中或点名有误，或点位动过，请核对");
 }
 
 } // namespace JqAlgorithm::Gnss
