@@ -190,6 +190,13 @@ TEST(ResultWarnings, AMarkThatWasResetUnderItsOldNameIsNamed)
         testing::AllOf(StartsWith("B 的重复基线或闭合环等相差达 0.440 m，"), HasSubstr(" 项超限")));
 }
 
+TEST(ResultWarnings, ALoopOfOneSessionBlamesABaselineAndNoAntenna)
+{
+    EXPECT_EQ(FindObservationDoubt(CheckRawObservations(Triangle(0.1))->checks),
+              "重复基线或闭合环 A—B—C 相差达 0.100 m，1 项超限："
+              "天线高和对中不影响同步环，多半是其中有基线没有解算好，请查看它们的残差");
+}
+
 TEST(ResultWarnings, AHeightThatWasUntickedAmongOthersIsNotCompared)
 {
     SimulatedNetwork network;
@@ -206,6 +213,27 @@ TEST(ResultWarnings, AHeightThatWasUntickedAmongOthersIsNotCompared)
     EXPECT_FALSE(isNamed());
     project.controls[2].targetVertical = true;
     EXPECT_TRUE(isNamed());
+}
+
+TEST(ResultWarnings, HeightsAboveSeaThatPassedForEllipsoidalOnesAreNamed)
+{
+    SimulatedNetwork network;
+    Project& project = network.project;
+    project.projection = JqDomain::MakeGaussProjectionSettings(114, 0);
+    for (const char* name : {"P1", "P3", "P7"}) {
+        ControlPoint& control = network.AddControl(name, ControlPointUse::Fixed);
+        Triple geodetic = ToGeodetic(control.coordinate, {});
+        const Triple receiver = ToGeocentric({geodetic[0], geodetic[1], geodetic[2] + 6}, {});
+        project.files.push_back({.station = name, .hasPosition = true, .position = receiver});
+        geodetic[2] += 27;
+        control.coordinate = ToGeocentric(geodetic, {});
+    }
+    const auto warnings = [&project] {
+        return FindResultWarnings(project, RunConstrainedAdjustment(project, Mode::Rigid));
+    };
+    EXPECT_THAT(warnings(), ElementsAre(HasSubstr("单点定位的高度相差约 21 m")));
+    project.files.pop_back();
+    EXPECT_THAT(warnings(), testing::IsEmpty()) << "two receivers may be wrong";
 }
 
 TEST(ResultWarnings, WhatDiffersFromKnownCoordinatesIsNamedHeldOrNot)
