@@ -3,6 +3,7 @@
 #include "FindRecord.h"
 #include "gnss/LocalFrame.h"
 #include "gnss/baselines/BaselineTasks.h"
+#include "gnss/baselines/PpkTrajectories.h"
 #include "gnss/baselines/StationCoordinate.h"
 #include "gnss/flights/DronePhotoStatus.h"
 #include "text/AngleText.h"
@@ -58,13 +59,19 @@ std::vector<std::string> WarnOfRoughBases(const Project& project, const Adjustme
     std::set<std::string> seen;
     for (const DroneFlight& flight : project.droneFlights) {
         std::vector<const BaselineTask*> tasks = FindSolvedFlightTasks(project, flight);
-        if (tasks.empty()) // yet to be solved
+        const bool isSolved = !tasks.empty();
+        if (!isSolved)
             tasks = {FindBaselineTask(project, flight.taskId)};
         for (const BaselineTask* task : tasks) {
             const ObservationFile* base =
                 task ? JqShared::FindRecord(project.files, &ObservationFile::id, task->fromFile)
                      : nullptr;
-            if (!base || !seen.insert(base->station).second || !HasRoughPosition(project, *base))
+            if (!base || !seen.insert(base->station).second)
+                continue;
+            if (const auto at = task->message.find(MisplacedBaseNote);
+                isSolved && at != std::string::npos)
+                warnings.push_back(task->message.substr(at) + "。全部照片会一起偏移这么多");
+            if (!HasRoughPosition(project, *base))
                 continue;
             const AdjustedPoint* point =
                 adjusted

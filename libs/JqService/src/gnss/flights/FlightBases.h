@@ -8,10 +8,10 @@
 
 namespace JqService::Gnss {
 
-/// What the user should know of each base of the flights whose position is only the one in its
-/// observation file, mostly a receiver's rough one: all photos are off by as much. `adjusted`,
-/// which may be null, is a result that known points hold: it tells the position, or that there's no
-/// fault.
+/// What the user should know of each base of the flights that isn't where it stood, or whose
+/// position is only the one in its observation file, mostly a receiver's rough one: all photos are
+/// off by as much. `adjusted`, which may be null, is a result that known points hold: it tells the
+/// position, or that there's no fault.
 std::vector<std::string> WarnOfRoughBases(const JqDomain::Gnss::Project& project,
                                           const JqDomain::Gnss::AdjustmentResult* adjusted);
 
