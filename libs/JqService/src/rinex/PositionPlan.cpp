@@ -11,6 +11,7 @@ namespace {
 
 using namespace JqDomain;
 
+constexpr double TallestMast = 100;
 constexpr double PositionTolerance = 1e-3; // metres; headers hold tenths of a millimetre
 
 /// Nothing typed is 0.
@@ -42,6 +43,9 @@ PositionPlan PlanPositions(const std::vector<RinexControlPoint>& points,
         } else if (atPhaseCentre && !ReadAntennaHeight(observation, antennaHeight)) {
             plan.leftOut.push_back(name + " 的仪器高“" + observation.antennaHeight +
                                    "”不是有效数字，未修改");
+        } else if (antennaHeight > TallestMast) {
+            plan.leftOut.push_back(name + " 的仪器高“" + observation.antennaHeight +
+                                   "”过大，未修改：以毫米为单位时请写上 mm");
         } else {
             const RinexControlPoint& point = *matches.front();
             plan.items.push_back({observation.file.path, name, point.latitude, point.longitude,

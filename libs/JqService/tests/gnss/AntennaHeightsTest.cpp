@@ -21,6 +21,8 @@ TEST(AntennaHeights, ConvertsAFileAndEachRecordPointByItsOwnMethod)
               "斜高不能小于斜高半径");
     EXPECT_EQ(ErrorOf([&] { ApplyMeasuredAntennaHeight(file, &Dish, Method::Slant, 1, false); }),
               "记录点 K1 缺少原始量高");
+    EXPECT_EQ(ErrorOf([&] { ApplyMeasuredAntennaHeight(file, &Dish, Method::Slant, 1458, false); }),
+              "量高以米为单位，不会超过 100 m，请核对输入");
     EXPECT_TRUE(file == before);
 
     file.occupations[0] = {

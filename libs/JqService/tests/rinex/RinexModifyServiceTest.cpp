@@ -105,15 +105,17 @@ TEST_F(RinexPositions, FilesWithoutAClearPositionAreLeftOut)
     const std::vector<JqService::NamedObservation> files{{{"a.24o"}, "A", "1562mm"},
                                                          {{"b.24o"}, "B", "1"},
                                                          {{"c.24o"}, "C", "1"},
-                                                         {{"d.24o"}, "A", "1,5"}};
+                                                         {{"d.24o"}, "A", "1,5"},
+                                                         {{"e.24o"}, "A", "1562"}};
     const auto plan = JqService::PlanPositions(points, files, true);
     ASSERT_EQ(plan.items.size(), 1u);
     EXPECT_EQ(plan.items[0].sourcePath, "a.24o");
     EXPECT_EQ(plan.items[0].antennaHeight, 1.562);
     EXPECT_THAT(plan.leftOut,
                 ElementsAre("控制点文件中有 2 个坐标不同的“B”，无法确定用哪一个",
-                            "未找到同名控制点：C", "A 的仪器高“1,5”不是有效数字，未修改"));
-    EXPECT_EQ(JqService::PlanPositions(points, files, false).items.size(), 2u)
+                            "未找到同名控制点：C", "A 的仪器高“1,5”不是有效数字，未修改",
+                            "A 的仪器高“1562”过大，未修改：以毫米为单位时请写上 mm"));
+    EXPECT_EQ(JqService::PlanPositions(points, files, false).items.size(), 3u)
         << "the height on the mark needs no antenna height";
 }
 
