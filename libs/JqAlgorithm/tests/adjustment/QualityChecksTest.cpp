@@ -236,6 +236,22 @@ TEST(ResultWarnings, HeightsAboveSeaThatPassedForEllipsoidalOnesAreNamed)
     EXPECT_THAT(warnings(), testing::IsEmpty()) << "two receivers may be wrong";
 }
 
+TEST(ResultWarnings, AControlPointAtAStationOfAnotherNameIsNamed)
+{
+    SimulatedNetwork network;
+    Project& project = network.project;
+    project.projection = JqDomain::MakeGaussProjectionSettings(114, 0);
+    network.AddControl("P1", ControlPointUse::Fixed);
+    const auto warnings = [&project] {
+        return FindResultWarnings(project, RunConstrainedAdjustment(project, Mode::Rigid));
+    };
+    ControlPoint& other = network.AddControl("P3", ControlPointUse::Fixed);
+    other.id = "p3";
+    EXPECT_THAT(warnings(), ElementsAre(StartsWith("控制点 p3（测站 P3） 没有参与平差")));
+    other.coordinate = other.coordinate + Triple{100, 0, 0};
+    EXPECT_THAT(warnings(), testing::IsEmpty()) << "the county's list has more points";
+}
+
 TEST(ResultWarnings, WhatDiffersFromKnownCoordinatesIsNamedHeldOrNot)
 {
     SimulatedNetwork network;

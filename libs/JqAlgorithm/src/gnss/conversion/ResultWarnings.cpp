@@ -1,6 +1,7 @@
 #include "gnss/conversion/ResultWarnings.h"
 
 #include "gnss/conversion/KnownComparison.h"
+#include "gnss/conversion/MisnamedControls.h"
 #include "gnss/conversion/ReceiverHeights.h"
 #include "gnss/quality/CoordinateListings.h"
 #include "gnss/quality/ObservationDoubt.h"
@@ -74,9 +75,9 @@ std::vector<std::string> FindKnownDoubts(const Project& project, const Adjustmen
     const auto rows = FreeRows(project, result);
     const auto comparisons = CompareWithKnown(project, rows);
     const auto& [place, height, position, ellipsoidal] = comparisons;
-    std::vector<std::string> warnings{DescribeMisfits(project, comparisons),
-                                      FindHeightsAboveSea(project, rows),
-                                      FindWeakFit(project, CommonPointFitKind::Plane, rows)};
+    std::vector<std::string> warnings{
+        DescribeMisfits(project, comparisons), FindMisnamedControls(project, rows),
+        FindHeightsAboveSea(project, rows), FindWeakFit(project, CommonPointFitKind::Plane, rows)};
     if (result.mode == AdjustmentMode::TwoDimensional)
         warnings.push_back(DescribeOtherPlane(place, position));
     std::erase(warnings, "");
