@@ -25,6 +25,7 @@ struct MadeUpFlight {
     double rotation = 0; // radians
     EastNorth origin{500000, 3400000};
     int epsg = 4549;
+    double groundHeight = 20; // of the cloud's western edge
 
     /// Lines from west to east and back, 100 m apart.
     static std::vector<EastNorth> Lawnmower(EastNorth start, double length, int lines)
@@ -95,7 +96,7 @@ struct MadeUpFlight {
         for (int row = 0; row < rows; ++row) {
             for (int i = 0; i < columns; ++i) {
                 const EastNorth at = ToMap(first + EastNorth{i * spacing, row * spacing});
-                block.SetPosition(i, {at.east, at.north, 20 + 0.01 * i * spacing});
+                block.SetPosition(i, {at.east, at.north, groundHeight + 0.01 * i * spacing});
                 block.SetGpsTime(i, startTime + (double(row) * columns + i) * interval);
                 block.SetColor(i, {std::uint16_t(i * 257), std::uint16_t(row * 257), 30000});
             }

@@ -130,6 +130,7 @@ public:
                 .arg(m_result.deletedPoints)
                 .arg(seams.GroupCount());
         WarnOfMissingPolygons(seams.UnclaimedArea());
+        WarnOfSteps(seams);
         m_result.message = message.toStdString() + m_result.warning;
         m_watch.Report(5, 100, message, m_result.totalPoints, m_result.totalPoints);
     }
@@ -250,6 +251,7 @@ private:
         std::uint64_t kept = 0;
         for (std::size_t i = 0; i < read.Size(); ++i) {
             const bool own = seams.FindOwningSource(source, {read.X(i), read.Y(i)}) == source;
+            seams.NoteHeight(source, read.Z(i));
             written.SetClassification(i, own ? summary.retainedClass : m_request.deletedClass);
             kept += own;
         }
@@ -295,6 +297,21 @@ private:
                 QString("重叠区至少有 %1 平方米不在相关架次的范围内，那里取范围最近的架次。")
                     .arg(unclaimedArea, 0, 'f', 0)
                     .toStdString();
+    }
+
+    /// The base's coordinates weren't the same each time.
+    void WarnOfSteps(const RuntimeSeamModel& model)
+    {
+        constexpr double LeastStep = 0.3;
+        for (const auto& seam : model.Seams())
+            if (const double step = std::abs(model.StepAt(seam)); step >= LeastStep)
+                m_result.warning +=
+                    QString(
+                        "来源 %1 与 %2 在重叠处的高程相差约 %3 米，接缝处会有台阶，请核对各架次的基站坐标。")
+                        .arg(ToQString(m_summaries[seam.a].sourceId),
+                             ToQString(m_summaries[seam.b].sourceId))
+                        .arg(step, 0, 'f', 2)
+                        .toStdString();
     }
 
     void Verify(const std::string& path, const ContentDigest& written) const

@@ -1,5 +1,6 @@
 #include "merge/PointOwnership.h"
 
+#include "OrderStatistics.h"
 #include "pointcloud/LasSources.h"
 #include "trajectory/GpsWeekTime.h"
 
@@ -191,6 +192,27 @@ int RuntimeSeamModel::FindOwningSource(int source, EastNorth point)
             if ((m_polygons[claim.source].*holds)(at))
                 return claim.source;
     return NearestClaimant(at);
+}
+
+void RuntimeSeamModel::NoteHeight(int source, double height)
+{
+    for (Claim& claim : m_lastClaims)
+        if (claim.source == source)
+            claim.meanHeight += (float(height) - claim.meanHeight) / ++claim.pointCount;
+}
+
+double RuntimeSeamModel::StepAt(const Seam& seam) const
+{
+    constexpr std::size_t FewestCells = 100;
+    std::vector<double> steps;
+    const Claim* first = nullptr;
+    for (const Claim& claim : m_contested) {
+        if (claim.source == seam.a)
+            first = &claim;
+        else if (claim.source == seam.b && first && first->cell == claim.cell)
+            steps.push_back(claim.meanHeight - first->meanHeight);
+    }
+    return steps.size() < FewestCells ? 0 : JqAlgorithm::MedianOf(std::move(steps));
 }
 
 } // namespace DeVozIO

@@ -41,6 +41,11 @@ public:
     /// Of the sources with points in the cell, the first whose polygon holds the point, or else the
     /// one whose polygon is nearest. `source` where nobody else has points.
     int FindOwningSource(int source, EastNorth point);
+    /// Of the point that was asked for last.
+    void NoteHeight(int source, double height);
+    /// How much higher the seam's second source lies than its first where they share ground: the
+    /// middle of all cells. 0 for a few cells.
+    double StepAt(const Seam& seam) const;
     /// Square metres of shared cells, of those asked for so far, that no polygon of their sources
     /// touches.
     double UnclaimedArea() const { return m_cellWidth * m_cellWidth * m_unclaimedCells; }
@@ -52,6 +57,8 @@ private:
         std::uint64_t cell = 0;
         int source = 0;
         int cellOwner = Nobody; // once it is known, in the first claim of a cell
+        std::uint32_t pointCount = 0;
+        float meanHeight = 0; // the lowest would depend on the density, on a slope
     };
 
     void Walk(int source, int parity);

@@ -266,6 +266,18 @@ TEST_F(ReviewFile, GroundThatNoBoundaryHoldsGoesToTheNearestAndIsReported)
     EXPECT_THAT(result.message, testing::EndsWith(result.warning));
 }
 
+TEST_F(ReviewFile, AFlightThatLiesHigherIsNamed)
+{
+    for (const auto& [height, warning] :
+         {std::pair{20.1, ""},
+          {20.8, "来源 20240501090000 与 20240501100000 在重叠处的高程相差约 0.80 米，"
+                 "接缝处会有台阶，请核对各架次的基站坐标。"}}) {
+        MadeUpFlight{.corners = {{0, 0}, {800, 0}}, .groundHeight = height}.WriteCloud(
+            request.sources[1].pointCloudPath, {1, 231}, {199, 569});
+        EXPECT_EQ(Merge(QString::number(height) + ".las").warning, warning);
+    }
+}
+
 TEST_F(ReviewFile, WithoutPolygonsTheFirstKeepsItsSwath)
 {
     request.boundaryPolygons.clear();
