@@ -19,6 +19,9 @@ namespace {
 
 using namespace RoVuzizUi;
 
+constexpr double TallestTripod = 100;
+
+/// A digit that would exceed the maximum isn't taken: of 1500, typed in millimetres, 15 would stay.
 QDoubleSpinBox* MakeLengthBox(double maximum, double step)
 {
     auto* box = new QDoubleSpinBox;
@@ -42,8 +45,8 @@ QLineEdit* MakeResultEdit()
 struct TriangleHeightSingleDialog::Impl {
     QLineEdit* zenith = new QLineEdit("90:00:00");
     QDoubleSpinBox* slope = MakeLengthBox(10000000, 1);
-    QDoubleSpinBox* instrumentHeight = MakeLengthBox(100, 0.1);
-    QDoubleSpinBox* prismHeight = MakeLengthBox(100, 0.1);
+    QDoubleSpinBox* instrumentHeight = MakeLengthBox(100000, 0.1);
+    QDoubleSpinBox* prismHeight = MakeLengthBox(100000, 0.1);
     RefractionBox* refraction = new RefractionBox(0.14);
     QLineEdit* distance = MakeResultEdit();
     QLineEdit* height = MakeResultEdit();
@@ -67,6 +70,8 @@ struct TriangleHeightSingleDialog::Impl {
             return "天顶距格式不正确，请输入十进制度、度:分:秒或度°分′秒″。";
         if (*degrees < 0 || *degrees > 180)
             return "天顶距必须在 0° 至 180° 之间。";
+        if (std::max(instrumentHeight->value(), prismHeight->value()) > TallestTripod)
+            return "仪器高和棱镜高以米为单位，不会超过 100 m，请核对。";
         return slope->value() > 0 ? "" : "斜距必须大于 0。";
     }
 

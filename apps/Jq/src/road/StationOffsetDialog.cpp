@@ -13,7 +13,7 @@ StationOffsetDialog::StationOffsetDialog(QWidget* parent)
     : RoadToolDialog(parent),
       m_file(fileField({"选择横断面文件", "横断面文件(*.HDM *.hdm *.TDM *.tdm);;所有文件(*.*)",
                         "RoadSurvey/StationOffset"})),
-      m_offset(numberField(-99999, 99999, 3, 0))
+      m_offset(numberField(-9999999, 9999999, 3, 0))
 {
     setWindowTitle("桩号加值");
     resize(700, 450);

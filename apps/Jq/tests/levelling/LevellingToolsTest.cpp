@@ -164,7 +164,12 @@ TEST_F(LevellingTools, ASingleHeightShowsItsResultOrWhatIsWrong)
 
     editor<QDoubleSpinBox>(dialog, "斜距:")->setValue(200);
     editor<QDoubleSpinBox>(dialog, "仪器高:")->setValue(1.5);
-    editor<QDoubleSpinBox>(dialog, "棱镜高:")->setValue(1.8);
+    auto* prism = editor<QDoubleSpinBox>(dialog, "棱镜高:");
+    prism->selectAll();
+    QTest::keyClicks(prism, "1800");
+    press(dialog, "计算");
+    EXPECT_TRUE(showsText(dialog, "仪器高和棱镜高以米为单位"));
+    prism->setValue(1.8);
     for (const char* text : {"85.5", "85:30:00", "85°30′00″"}) {
         zenith->setText(text);
         EXPECT_EQ(height->text(), "");

@@ -9,6 +9,7 @@
 
 #include <QDoubleSpinBox>
 #include <QTableView>
+#include <QTest>
 #include <gtest/gtest.h>
 
 using namespace JqTest;
@@ -186,7 +187,10 @@ TEST(RoadTools, AResultGoesWithTheInputsThatItWasMadeFrom)
     answers.choose(SamplePath("Jq/road/示例.hdm"));
     press(offset, "选择...");
     press(offset, "执行加值");
-    editor<QDoubleSpinBox>(offset, "加值:")->setValue(200);
+    auto* field = editor<QDoubleSpinBox>(offset, "加值:");
+    field->selectAll();
+    QTest::keyClicks(field, "123450"); // a road's later section; further digits would get lost
+    EXPECT_EQ(field->value(), 123450);
     expectForgotten(offset, "保存结果", "请先执行桩号加值");
 
     press(offset, "执行加值");

@@ -247,7 +247,7 @@ TEST(ResultWarnings, AControlPointAtAStationOfAnotherNameIsNamed)
     };
     ControlPoint& other = network.AddControl("P3", ControlPointUse::Fixed);
     other.id = "p3";
-    EXPECT_THAT(warnings(), ElementsAre(StartsWith("控制点 p3（测站 P3） 没有参与平差")));
+    EXPECT_THAT(warnings(), ElementsAre(StartsWith("控制点 p3（测站 P3）没有参与平差")));
     other.coordinate = other.coordinate + Triple{100, 0, 0};
     EXPECT_THAT(warnings(), testing::IsEmpty()) << "the county's list has more points";
 }

@@ -37,7 +37,7 @@ std::string FindMisnamedControls(const Project& project, std::span<const Coordin
     }
     return pairs.empty() ? ""
                          : "控制点 " + JqShared::ListNames(pairs, "点") +
-                               " 没有参与平差：位置与测站相符，点名却不同，请改成同样的点名";
+                               "没有参与平差：位置与测站相符，点名却不同，请改成同样的点名";
 }
 
 } // namespace JqAlgorithm::Gnss
