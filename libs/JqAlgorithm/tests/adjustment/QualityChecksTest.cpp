@@ -252,6 +252,23 @@ TEST(ResultWarnings, AControlPointAtAStationOfAnotherNameIsNamed)
     EXPECT_THAT(warnings(), testing::IsEmpty()) << "the county's list has more points";
 }
 
+TEST(ResultWarnings, AMarkWithTwoNamesIsNamedUnlessItsSessionsOverlap)
+{
+    SimulatedNetwork network;
+    Project& project = network.project;
+    project.projection = JqDomain::MakeGaussProjectionSettings(114, 0);
+    network.truth["p3"] = network.truth.at("P3") + Triple{0.01, 0, 0};
+    network.AddBaseline("P5", "p3");
+    project.files = {{.station = "P3", .startGps = 0, .endGps = 3600},
+                     {.station = "p3", .startGps = 7200, .endGps = 9000}};
+    const auto warnings = [&project] {
+        return FindResultWarnings(project, RunConstrainedAdjustment(project, Mode::Free));
+    };
+    EXPECT_THAT(warnings(), ElementsAre(StartsWith("测站 P3 和 p3 在同一位置")));
+    project.files[1].startGps = 3000;
+    EXPECT_THAT(warnings(), testing::IsEmpty()) << "two receivers can't stand on one mark";
+}
+
 TEST(ResultWarnings, WhatDiffersFromKnownCoordinatesIsNamedHeldOrNot)
 {
     SimulatedNetwork network;

@@ -1,7 +1,7 @@
 #include "gnss/conversion/ResultWarnings.h"
 
 #include "gnss/conversion/KnownComparison.h"
-#include "gnss/conversion/MisnamedControls.h"
+#include "gnss/conversion/PointNames.h"
 #include "gnss/conversion/ReceiverHeights.h"
 #include "gnss/quality/CoordinateListings.h"
 #include "gnss/quality/ObservationDoubt.h"
@@ -77,7 +77,8 @@ std::vector<std::string> FindKnownDoubts(const Project& project, const Adjustmen
     const auto& [place, height, position, ellipsoidal] = comparisons;
     std::vector<std::string> warnings{
         DescribeMisfits(project, comparisons), FindMisnamedControls(project, rows),
-        FindHeightsAboveSea(project, rows), FindWeakFit(project, CommonPointFitKind::Plane, rows)};
+        FindMarksOfTwoNames(project, rows), FindHeightsAboveSea(project, rows),
+        FindWeakFit(project, CommonPointFitKind::Plane, rows)};
     if (result.mode == AdjustmentMode::TwoDimensional)
         warnings.push_back(DescribeOtherPlane(place, position));
     std::erase(warnings, "");

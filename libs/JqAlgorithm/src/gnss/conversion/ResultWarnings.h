@@ -9,7 +9,7 @@ namespace JqAlgorithm::Gnss {
 /// - Observations contradict one another, and whatever follows may come from that.
 /// - The common points would give other parameters now.
 /// - Known values differ from the free network, which nothing bends, or make no sense.
-/// - Control points lie at stations with other names, and hold nothing.
+/// - Control points lie at stations with other names, and hold nothing; or two stations are one.
 /// - Ellipsoidal heights that are known differ from what all receivers found.
 /// - The parameters reach much further than the points that gave them.
 /// - X and Y that are held lie on another plane.
