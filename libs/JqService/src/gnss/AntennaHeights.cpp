@@ -224,7 +224,6 @@ void ApplyReferencePointSnapshot(ObservationFile& file, const AntennaModel& mode
 void ApplyMeasuredAntennaHeight(ObservationFile& file, const AntennaModel* model, Method method,
                                 double measured, bool sameMethodForRecordPoints)
 {
-    constexpr double TallestMast = 100; // whoever types 1458 means millimetres
     Require(!(measured > TallestMast), "量高以米为单位，不会超过 100 m，请核对输入");
     ObservationFile converted = file;
     auto points = std::exchange(converted.occupations, {});

@@ -17,6 +17,9 @@ namespace JqService::Gnss {
 /// Where the height was measured to. Snapshots hold these numbers.
 enum class AntennaHeightMethod : unsigned { Bottom = 0, Slant = 1, PhaseCenter = 2 };
 
+/// In metres. Whoever typed 1458, or wrote it into a header, meant millimetres.
+inline constexpr double TallestMast = 100;
+
 /// Part of a receiver file's status until its height is set.
 inline constexpr std::string_view UnconfirmedHeightNote = "；待确认量高方式和天线高";
 

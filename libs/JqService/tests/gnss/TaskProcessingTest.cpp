@@ -157,6 +157,7 @@ TEST_F(TaskProcessing, UnfitInputsAreRefusedBeforeAnyWorkerStarts)
         {0, [](auto& p) { p.files[1].cacheId = "lost"; }, "工程内部缓存缺失，请重新导入：lost"},
         {0, [&](auto& p) { gns(p.files[0]); }, "GNS 缓存健康编码需升级"},
         {1, [](auto& p) { p.files[2].version = "HCN 1"; }, "原始文件量高尚未确认"},
+        {0, [](auto& p) { p.files[1].antennaDelta[2] = 1458; }, "B（B.24o）的天线高超过 100 m"},
         {0,
          [](auto& p) {
              p.files[1].antennaHeightReference = "phase-center";

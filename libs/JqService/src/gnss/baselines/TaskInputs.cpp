@@ -67,8 +67,11 @@ void CheckCache(const TaskInputs& inputs, const ObservationFile& file)
             "GNS 缓存健康编码需升级，请重新导入对应观测文件：" + file.name + "；原成果保留");
 }
 
-void CheckHeightIsConfirmed(const TaskInputs&, const ObservationFile& file)
+void CheckHeight(const TaskInputs&, const ObservationFile& file)
 {
+    Require(std::abs(file.antennaDelta[2]) <= TallestMast,
+            file.station + "（" + file.name +
+                "）的天线高超过 100 m，请在观测属性中更正量高，单位是米");
     Require(!IsReceiverFile(file) || file.hasAntennaDelta,
             "原始文件量高尚未确认，请在观测属性中确认量至并换算天线高或填写 ARP 偏心：" +
                 file.name + "；记录点：" + file.station + "；量高方式：" + file.measurementMethod);
@@ -175,7 +178,7 @@ TaskInputs CollectTaskInputs(const Project& project, const std::string& taskId)
 
     TakeStations(inputs);
     Require(!project.projectFilePath.empty(), "请先创建或打开工程");
-    for (const auto check : {CheckCache, CheckHeightIsConfirmed, CheckCalibrationAppliesOnce}) {
+    for (const auto check : {CheckCache, CheckHeight, CheckCalibrationAppliesOnce}) {
         check(inputs, inputs.base);
         check(inputs, inputs.rover);
     }
