@@ -9,9 +9,10 @@ namespace {
 using namespace JqDomain;
 
 // Beyond the limits of any survey class: for two readings of a staff from one set-up, and for the
-// heights of a station's two runs.
+// heights of a station's two runs, and of a section's, which grows with the root of its length.
 constexpr double ReadingLimit = 0.005;
 constexpr double RunLimit = 0.012;
+constexpr double LimitAtOneKm = 0.040;
 
 bool AreApart(double value, double again, double limit)
 {
@@ -94,12 +95,12 @@ LineSums SumOneWaySections(Dl502Stations stations, bool isSimulated)
 {
     std::vector<SetUp> setUps;
     std::ranges::transform(stations, std::back_inserter(setUps), SetUpOf);
-    return SumSections(setUps, JumpRuleOf(isSimulated));
+    return SumSections(setUps, JumpRuleOf(isSimulated), LimitAtOneKm);
 }
 
 LineSums SumRoundTripSections(Dl502Stations stations, bool isSimulated)
 {
-    return SumSections(PairsOf(stations), JumpRuleOf(isSimulated));
+    return SumSections(PairsOf(stations), JumpRuleOf(isSimulated), LimitAtOneKm);
 }
 
 std::vector<LevellingSection> PairRoundTripStations(Dl502Stations stations, bool isSimulated)

@@ -1,8 +1,11 @@
 #include "levelling/LevellingSections.h"
 
 #include "text/NameList.h"
+#include "text/NumberText.h"
 
 #include <algorithm>
+#include <cmath>
+#include <map>
 #include <utility>
 
 namespace JqAlgorithm {
@@ -53,6 +56,7 @@ struct Doubts {
     std::vector<std::string> unconnected;
     std::vector<std::string> unfinished;
     std::vector<std::string> contradictory;
+    std::vector<std::string> disagreeing; // sections
 
     void Add(const Doubts& more)
     {
@@ -60,6 +64,7 @@ struct Doubts {
         std::ranges::copy(more.unconnected, std::back_inserter(unconnected));
         std::ranges::copy(more.unfinished, std::back_inserter(unfinished));
         std::ranges::copy(more.contradictory, std::back_inserter(contradictory));
+        std::ranges::copy(more.disagreeing, std::back_inserter(disagreeing));
     }
 
     std::vector<std::string> Sentences() const
@@ -77,12 +82,17 @@ struct Doubts {
         if (!contradictory.empty())
             sentences.push_back("测站 " + ListNames(contradictory, "站") +
                                 "的各次观测相差过大，可能照准或读数有误，请核实高差");
+        if (!disagreeing.empty())
+            sentences.push_back("测段 " + ListNames(disagreeing, "段") +
+                                "与先前测得的高差不符，请核实读数");
         return sentences;
     }
 };
 
 class SectionSummer {
 public:
+    explicit SectionSummer(double limitAtOneKm) : m_limitAtOneKm(limitAtOneKm) {}
+
     void Add(const SetUp* before, const SetUp& setUp, JumpRule rule, bool isMeasuredAgain)
     {
         const Jump jump = before ? JumpBetween(*before, setUp, rule) : Jump::BeginsLine;
@@ -99,6 +109,7 @@ public:
         if (isMeasuredAgain)
             m_openDoubts.measuredAgain.push_back(NameOf(setUp));
 
+        ++m_openSetUps;
         JqAlgorithm::Add(m_open.forward, setUp.forward);
         JqAlgorithm::Add(m_open.backward, setUp.backward);
         m_open.endPoint = setUp.fore;
@@ -121,12 +132,38 @@ private:
     {
         if (m_open.forward.heightDifference == 0 && m_open.forward.length == 0)
             return;
+        CompareWithEarlierRun();
         for (const std::string& sentence : m_openDoubts.Sentences())
             m_open.remark += (m_open.remark.empty() ? "" : "；") + sentence;
         m_doubts.Add(std::exchange(m_openDoubts, {}));
         m_sums.sections.push_back(std::exchange(m_open, {}));
+        m_openSetUps = 0;
     }
 
+    /// Whoever levels to the last mark and back has each height twice.
+    void CompareWithEarlierRun()
+    {
+        constexpr double LimitOfOneSetUp = 0.012; // sights are short in the mountains
+        const auto& ended = m_sums.sections;
+        const std::string& start = !m_open.startPoint.empty() ? m_open.startPoint
+                                   : ended.empty()            ? m_open.endPoint
+                                                              : ended.back().endPoint;
+        const std::string& end = m_open.endPoint;
+        if (start == end || IsTurningPointName(start) || IsTurningPointName(end))
+            return;
+        const double rise = m_open.forward.heightDifference;
+        const auto [earlier, isNew] =
+            m_rises.try_emplace(std::minmax(start, end), start < end ? rise : -rise);
+        const double difference = std::abs(earlier->second - (start < end ? rise : -rise));
+        if (difference > std::max(m_limitAtOneKm * std::sqrt(m_open.forward.length / 1000),
+                                  LimitOfOneSetUp * std::sqrt(m_openSetUps)))
+            m_openDoubts.disagreeing.push_back(start + "—" + end + "（" +
+                                               JqShared::FormatFixedNumber(difference, 3) + " m）");
+    }
+
+    double m_limitAtOneKm;                                         // for the difference of two runs
+    std::map<std::pair<std::string, std::string>, double> m_rises; // between marks, by their names
+    int m_openSetUps = 0;
     LineSums m_sums;
     LevellingSection m_open;
     Doubts m_openDoubts;
@@ -140,9 +177,9 @@ bool IsTurningPointName(const std::string& pointName)
     return !pointName.empty() && pointName.find_first_not_of("0123456789") == pointName.npos;
 }
 
-LineSums SumSections(std::span<const SetUp> setUps, JumpRule rule)
+LineSums SumSections(std::span<const SetUp> setUps, JumpRule rule, double limitAtOneKm)
 {
-    SectionSummer summer;
+    SectionSummer summer(limitAtOneKm);
     const SetUp* before = nullptr;
     for (std::size_t i = 0; i < setUps.size();) {
         const std::size_t observations = CountObservations(setUps, i);

@@ -41,8 +41,9 @@ struct LineSums {
 bool IsTurningPointName(const std::string& pointName);
 
 /// A section ends at each mark, unless the one before ended there too, and at the last set-up. Of
-/// a set-up that was measured again only the last observation counts.
-LineSums SumSections(std::span<const SetUp> setUps, JumpRule rule);
+/// a set-up that was measured again only the last observation counts. Two runs between the same
+/// marks may differ by `limitAtOneKm` metres times the root of their kilometres.
+LineSums SumSections(std::span<const SetUp> setUps, JumpRule rule, double limitAtOneKm);
 
 /// Each set-up as a section, also those that don't count.
 std::vector<JqDomain::LevellingSection> ListSetUps(std::span<const SetUp> setUps, JumpRule rule);

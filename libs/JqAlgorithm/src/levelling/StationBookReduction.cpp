@@ -302,7 +302,8 @@ LineSums SumBookSections(std::span<const StationBookRow> rows)
                  .endsAtMark = HasLatinLetter(fore.pointName),
                  .hasPointNames = !back.hasCountedName && !fore.hasCountedName,
                  .isContradictory = IsContradictory(back, fore)});
-    return SumSections(setUps, JumpInBook);
+    constexpr double LimitAtOneKm = 0.080; // of the roughest class
+    return SumSections(setUps, JumpInBook, LimitAtOneKm);
 }
 
 } // namespace JqAlgorithm

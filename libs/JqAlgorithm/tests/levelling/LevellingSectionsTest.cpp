@@ -118,6 +118,27 @@ TEST(LevellingSections, CountEachSetUpOnceAndNameThoseThatDontJoin)
     }
 }
 
+TEST(LevellingSections, TheWayBackChecksTheWayThere)
+{
+    const auto remarks = [](double back, const char* last) {
+        const auto sums = SumOneWaySections(Stations({{"A", "1", 1},
+                                                      {"1", "B", 1},
+                                                      {"B", "C", 1},
+                                                      {"C", "B", -1},
+                                                      {"B", "2", -1},
+                                                      {"2", last, back}},
+                                                     1),
+                                            false);
+        EXPECT_EQ(sums.sections.size(), 4u);
+        EXPECT_EQ(sums.sections[2].remark, "");
+        return sums.warnings;
+    };
+    EXPECT_THAT(remarks(-1.016, "A"), testing::IsEmpty());
+    EXPECT_THAT(remarks(-1.1, "A"),
+                ElementsAre("测段 B—A（0.100 m）与先前测得的高差不符，请核实读数"));
+    EXPECT_THAT(remarks(-1.1, "D"), testing::IsEmpty());
+}
+
 TEST(LevellingSections, OnlyTheDoubtfulOneHasARemarkAndLongListsAreCut)
 {
     const auto sums =
