@@ -376,6 +376,18 @@ TEST_F(Parameters, AdjustedStationsWithEllipsoidalHeightsAreNoKnownHeights)
     }
 }
 
+TEST_F(Parameters, ZerosInPlaceOfKnownHeightsAreNotLeftWithoutAWord)
+{
+    chooseKinds("投影坐标", "投影坐标");
+    selectEntry(*window, "高程拟合:", "固定差");
+    for (const QByteArray height : {"0", "60"}) {
+        import("导入控制点对", "A,1000,1000,55,1000,3000,0\nB,1100,1000,65,1100,3000," + height);
+        takeLog();
+        run("参数计算");
+        EXPECT_EQ((takeLog().find("目标高程都是 0") != std::string::npos), height == "0");
+    }
+}
+
 TEST_F(Parameters, AFitThatStretchesLengthsIsNotLeftWithoutAWord)
 {
     chooseKinds("投影坐标", "投影坐标");

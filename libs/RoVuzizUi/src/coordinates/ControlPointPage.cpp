@@ -66,6 +66,16 @@ std::optional<double> ContradictingMeridian(const ParameterPanel& panel,
                : std::nullopt;
 }
 
+/// People fill in 0 where no height is known. The fit then takes the ground away.
+bool LackTargetHeights(const ParameterPanel& panel, const std::vector<T47ControlPoint>& points)
+{
+    return panel.method() != T47CalculationMethod::Standard2000 &&
+           panel.kind(ParameterPanel::Source) != CoordinateKind::Geocentric &&
+           panel.kind(ParameterPanel::Target) == CoordinateKind::Plane &&
+           std::ranges::all_of(points, [](const auto& point) { return point.h == 0; }) &&
+           std::ranges::any_of(points, [](const auto& point) { return point.H != 0; });
+}
+
 T47SourceForm SourceFormOf(CoordinateKind kind, const std::vector<T47ControlPoint>& points)
 {
     if (kind != CoordinateKind::Geodetic)
@@ -326,6 +336,9 @@ void ControlPointPage::calculateT47Parameters()
     m_context.log.appendLog("T47 参数计算已执行：" + ToQString(result.message) +
                             panel.jobs().madeWith());
     checkHeightFit(result.residuals, errorOfLastSet);
+    if (LackTargetHeights(panel, collected.points))
+        m_context.log.appendError(
+            "目标高程都是 0，用这组参数转换得到的高程不可用。没有已知高程时，请把目标高程填成与源高程相同，再重新计算");
     if (stretches)
         m_context.log.appendError(
             QString("比例因子 K=%1 与 1 相差过大，请核对控制点的点名、坐标列和角度写法")
