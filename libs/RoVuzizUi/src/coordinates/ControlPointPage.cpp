@@ -196,7 +196,8 @@ bool ControlPointPage::importControlPointPairs()
         file.cells, source, panel.notationOf(ParameterPanel::Target, file.cells, 4));
     if (pairs.rows.empty()) {
         log.appendError(
-            QString("控制点对按“%1”读取无有效行，表格保持不变：请核对源坐标类型和目标坐标类型")
+            QString(
+                "控制点对按“%1”读取无有效行，表格保持不变：每行要有点号、三个源坐标和三个目标坐标，没有已知高程时填源高程；也请核对源坐标类型和目标坐标类型")
                 .arg(panel.kindNames()));
         return false;
     }
