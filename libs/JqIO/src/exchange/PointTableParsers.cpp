@@ -6,6 +6,7 @@
 
 #include <QRegularExpression>
 
+#include <algorithm>
 #include <cmath>
 #include <optional>
 
@@ -126,6 +127,10 @@ PointTable<ControlPointPair> ParseControlPointPairs(const TextRows& rows)
         }
         table.points.push_back(std::move(*pair));
     }
+    // People fill in 0 where no height is known.
+    if (std::ranges::all_of(table.points, [](const auto& pair) { return pair.localHeight == 0; }))
+        for (ControlPointPair& pair : table.points)
+            pair.hasLocalHeight = false;
     table.ignoredRows = rows.size() - table.points.size();
     return table;
 }

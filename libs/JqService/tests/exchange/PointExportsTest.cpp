@@ -106,15 +106,18 @@ TEST_F(PointExports, TheLocFileIsGbkWithEastAsX)
 
 TEST_F(PointExports, AControllerFitsOnlyWhatIsKnown)
 {
-    // As Bastolin writes the stations of a project that converts no heights.
-    const auto result = Huace(HuacePointPairFormat::RtkLoc,
-                              "点号,纬度B,经度L,大地高h,北坐标X,东坐标Y,高程 H（大地高）\n"
-                              "A,30,114,20,1000,2000,20\nB,30,114,20,,,\n");
-    EXPECT_EQ(result.remark, "注意：有 2 个点缺少施工坐标或已知高程，缺少的值写为 0。");
-    const QByteArray file = folder.read("new/out");
-    EXPECT_EQ(file.count(R"("Use_Horizontal" value="Yes")"), 1);
-    EXPECT_EQ(file.count(R"("Use_Vertical" value="No")"), 2);
-    EXPECT_EQ(file.count(R"("Local_Z" value="0.00000000")"), 2);
+    // As Bastolin writes the stations of a project that converts no heights, and as people do.
+    for (const QByteArray heights :
+         {"高程 H（大地高）\nA,30,114,20,1000,2000,20", "高程H\nA,30,114,20,1000,2000,0"}) {
+        const auto result =
+            Huace(HuacePointPairFormat::RtkLoc,
+                  "点号,纬度B,经度L,大地高h,北坐标X,东坐标Y," + heights + "\nB,30,114,20,,,\n");
+        EXPECT_EQ(result.remark, "注意：有 2 个点缺少施工坐标或已知高程，缺少的值写为 0。");
+        const QByteArray file = folder.read("new/out");
+        EXPECT_EQ(file.count(R"("Use_Horizontal" value="Yes")"), 1);
+        EXPECT_EQ(file.count(R"("Use_Vertical" value="No")"), 2);
+        EXPECT_EQ(file.count(R"("Local_Z" value="0.00000000")"), 2);
+    }
 }
 
 TEST_F(PointExports, KmlKnowsTheSouthAndCatchesSwappedColumns)
