@@ -10,6 +10,7 @@
 #include "text/Utf8.h"
 #include "vector/BuildingDxfWriter.h"
 #include "vector/BuildingExtractionService.h"
+#include "vector/MapSystem.h"
 #include "vector/PolylineGeometry.h"
 #include "vector/VectorBounds.h"
 #include "vector/VectorShapes.h"
@@ -333,9 +334,9 @@ void BuildingController::exportBuildingExtractionDxf()
     const bool saved =
         DeVozIO::WriteBuildingDxf(m_result.buildings, m_result.walls, path.toStdString());
     m_exported |= saved;
-    m_context.messages.report(
-        QString(saved ? "建筑物与围墙 DXF 已导出：%1" : "建筑物与围墙 DXF 导出失败：%1")
-            .arg(ShownPath(path)));
+    m_context.messages.report(saved ? WithNote("建筑物与围墙 DXF 已导出：" + ShownPath(path),
+                                               UtmNote(m_context, ViewKind::Planar))
+                                    : "建筑物与围墙 DXF 导出失败：" + ShownPath(path));
 }
 
 } // namespace Terrolan

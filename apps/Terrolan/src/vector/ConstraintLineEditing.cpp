@@ -4,8 +4,10 @@
 #include "forms/Questions.h"
 #include "layers/LayerPaths.h"
 #include "layers/LayerTreeWidget.h"
+#include "shell/WithNote.h"
 #include "shell/WorkbenchContext.h"
 #include "vector/ConstraintDxfWriter.h"
+#include "vector/MapSystem.h"
 #include "vector/VectorBounds.h"
 #include "vector/VectorOverlays.h"
 
@@ -249,8 +251,11 @@ void DrawingController::saveConstraintLinesDxf()
     for (const ConstraintLineItem& line : m_lines)
         if (line.id.view != ViewKind::Globe)
             m_savedIds.push_back(line.id);
-    m_context.messages.appendLog(QString("已保存约束线 DXF：%1").arg(ShownPath(path)));
-    m_context.messages.showStatus("已保存约束线 DXF");
+    QString note = UtmNote(m_context, ViewKind::Planar);
+    if (note.isEmpty())
+        note = UtmNote(m_context, ViewKind::Projected);
+    m_context.messages.appendLog(WithNote("已保存约束线 DXF：" + ShownPath(path), note));
+    m_context.messages.showStatus(WithNote("已保存约束线 DXF", note));
 }
 
 } // namespace Terrolan

@@ -6,15 +6,13 @@
 #include "globe/GlobeController.h"
 #include "globe/GlobeNavigation.h"
 #include "layers/LayerPaths.h"
-#include "osgb/OsgbDatasetIndexService.h"
-#include "pointcloud/LasConversionService.h"
 #include "projected/Projected3DWidget.h"
-#include "raster/DomCoordinateTransformer.h"
 #include "shell/WorkbenchContext.h"
 #include "text/Utf8.h"
 #include "vector/GroundPlacement.h"
 #include "vector/KmlImportWorkflow.h"
 #include "vector/KmlTargetDialog.h"
+#include "vector/MapSystem.h"
 #include "vector/VectorBounds.h"
 #include "vector/VectorOverlays.h"
 
@@ -64,28 +62,6 @@ RoVuzizUi::JobData DataOf(const KmlImportResult& geographic)
     return RoVuzizUi::JobData::OfFile(
         ToQString(geographic.sourcePath),
         JqAlgorithm::PlaceOfPoints(places, CoordinateKind::Geodetic, 0, 0));
-}
-
-/// Empty when the layer's file doesn't say, or there are several.
-std::string DeclaredSystemOf(const LayerId& layer)
-{
-    const std::string path = layer.source.toStdString();
-    switch (layer.kind) {
-    case LayerKind::Dom:
-    case LayerKind::Dsm:
-        return DeVozIO::DomCoordinateTransformer::DeclaredSystem(path);
-    case LayerKind::Osgb:
-        return DeVozService::OsgbDatasetIndexService::loadIndex(layer.source).index.srs;
-    case LayerKind::Las: {
-        std::string system;
-        const auto read = [&] {
-            system = DeVozService::LasConversionService::DeclaredSystem(path);
-        };
-        return JqShared::Attempt(nullptr, read) ? system : "";
-    }
-    default:
-        return {};
-    }
 }
 
 } // namespace
@@ -169,16 +145,6 @@ ViewKind KmlController::mapBeneath(ViewKind view) const
     return view == ViewKind::Planar ? ViewKind::Projected : ViewKind::Planar; // they are in step
 }
 
-/// What the first visible layer declares that declares anything.
-std::string KmlController::systemOf(ViewKind map) const
-{
-    for (const LayerTreeEntry& layer : m_context.layers.entries(map))
-        if (const std::string system = layer.visible ? DeclaredSystemOf(layer.id) : "";
-            !system.empty())
-            return system;
-    return {};
-}
-
 std::optional<KmlImportRequest> KmlController::askForTarget(ViewKind view,
                                                             const KmlImportResult& geographic)
 {
@@ -189,10 +155,10 @@ std::optional<KmlImportRequest> KmlController::askForTarget(ViewKind view,
     const double east = (map.minX + map.maxX) / 2, north = (map.minY + map.maxY) / 2;
     const bool isLocal = map.HasArea() && !JqAlgorithm::IsOnGaussPlane(east, north);
     const QString t47 = ProposedT47File(m_layers);
-    KmlTargetDialog dialog(
-        &m_context.window, t47,
-        isLocal ? std::nullopt
-                : DeVozService::RecommendKmlTargetCrs(geographic, east, systemOf(beneath)));
+    KmlTargetDialog dialog(&m_context.window, t47,
+                           isLocal ? std::nullopt
+                                   : DeVozService::RecommendKmlTargetCrs(
+                                         geographic, east, SystemOfMap(m_context, beneath)));
     if (isLocal)
         dialog.preferT47();
     if (t47 == RoVuzizUi::DefaultT47ParameterFilePath())

@@ -37,7 +37,6 @@ private:
     /// On another thread. Only a success is shown.
     void read(const JqDomain::KmlImportRequest& request, const QString& failureTitle, Show show);
     ViewKind mapBeneath(ViewKind view) const;
-    std::string systemOf(ViewKind map) const;
     std::optional<JqDomain::KmlImportRequest>
     askForTarget(ViewKind view, const JqDomain::KmlImportResult& geographic);
     void addKmlLayer(ViewKind view, const JqDomain::KmlImportRequest& request,

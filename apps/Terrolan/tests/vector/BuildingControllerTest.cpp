@@ -38,6 +38,7 @@ TEST_F(Buildings, TheVillageIsExtractedShownAndExported)
     ModalAnswers answers;
     answers.choose(home.path("village"));
     run(Command::BuildingExportDxf);
+    EXPECT_THAT(status().toStdString(), EndsWith("village.dxf"));
     std::vector<double> areas;
     for (const auto& line : ReadLines(home.path("village.dxf")))
         areas.push_back(JqAlgorithm::PolygonArea(line));
@@ -60,6 +61,18 @@ TEST_F(Buildings, TheVillageIsExtractedShownAndExported)
     EXPECT_TRUE(context().layers.zoomToLayer(BuildingExtractionLayerId, "结果"));
     EXPECT_TRUE(context().layers.removeLayerById(BuildingExtractionLayerId));
     EXPECT_FALSE(isEnabled(Command::BuildingExportDxf));
+}
+
+TEST_F(Buildings, ADrawingFromAMapInUtmSaysSo)
+{
+    TestRaster dsm = VillageDsm();
+    dsm.epsg = 32650;
+    loadDsm(Command::PlanarDsm, dsm);
+    extractAll();
+    ModalAnswers answers;
+    answers.choose(home.path("village.dxf"));
+    run(Command::BuildingExportDxf);
+    EXPECT_THAT(status().toStdString(), EndsWith("；坐标在 UTM 50 带，不是高斯平面坐标"));
 }
 
 TEST_F(Buildings, APolygonLimitsTheRun)
