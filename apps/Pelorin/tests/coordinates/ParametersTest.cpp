@@ -376,6 +376,22 @@ TEST_F(Parameters, AdjustedStationsWithEllipsoidalHeightsAreNoKnownHeights)
     }
 }
 
+TEST_F(Parameters, AKnownPointThatDoesntFitIsNamed)
+{
+    chooseKinds("投影坐标", "投影坐标");
+    selectEntry(*window, "高程拟合:", "固定差");
+    for (const auto& [east, isWrong] : {std::pair{"4100.1", false}, {"4101", true}}) {
+        import("导入控制点对",
+               QByteArray(
+                   "A,1000,1000,5,1000,3000,6\nB,2000,1000,5,2000,3000,6\n"
+                   "C,1000,2000,5,1000,4000,6\nD,2000,2000,5,2000,4000,6\nE,1500,2100,5,1500,") +
+                   east + ",6");
+        takeLog();
+        run("参数计算");
+        EXPECT_EQ((takeLog().find("残差最大 0.") != std::string::npos), isWrong);
+    }
+}
+
 TEST_F(Parameters, ZerosInPlaceOfKnownHeightsAreNotLeftWithoutAWord)
 {
     chooseKinds("投影坐标", "投影坐标");

@@ -336,7 +336,7 @@ void ControlPointPage::calculateT47Parameters()
     }
     m_context.log.appendLog("T47 参数计算已执行：" + ToQString(result.message) +
                             panel.jobs().madeWith());
-    checkHeightFit(result.residuals, errorOfLastSet);
+    checkResiduals(result.residuals, errorOfLastSet);
     if (LackTargetHeights(panel, collected.points))
         m_context.log.appendError(
             "目标高程都是 0，用这组参数转换得到的高程不可用。没有已知高程时，请把目标高程填成与源高程相同，再重新计算");
@@ -371,22 +371,30 @@ void ControlPointPage::settleHeight(const std::vector<T47ControlPoint>& points)
         panel.setProjectionHeight(*height);
 }
 
-/// One that only came with another set may not suit these points, and their heights tell. Where
-/// that set was as good as the new one, it was theirs.
-void ControlPointPage::checkHeightFit(const std::vector<T47Residual>& residuals,
+/// A height fit that only came with another set may not suit these points, and their heights tell.
+/// Where that set was as good as the new one, it was theirs. Else a point may be wrong.
+void ControlPointPage::checkResiduals(const std::vector<T47Residual>& residuals,
                                       double errorOfLastSet)
 {
     constexpr double LargestExpected = 0.05; // metres
+    constexpr double LargestOfOldNetworks = 0.3;
     auto& [panel, log] = m_context;
     double largest = 0, error = 0;
+    std::string worst;
     for (const auto& [name, dx, dy, dh] : residuals) {
         largest = std::max(largest, std::abs(dh));
-        error = std::max(error, std::hypot(dx, dy, dh));
+        if (const double size = std::hypot(dx, dy, dh); size > error) {
+            error = size;
+            worst = name;
+        }
     }
     if (panel.method() == T47CalculationMethod::FourParameter && !panel.hasUserChosenHeightFit() &&
         largest > LargestExpected && errorOfLastSet > error + LargestExpected)
         log.appendWarning(QString("高程残差最大 %1 m，而高程拟合“%2”是随上次的参数来的，请核对")
                               .arg(FixedText(largest, 2), panel.heightFitName()));
+    else if (error > LargestOfOldNetworks && panel.method() != T47CalculationMethod::Standard2000)
+        log.appendWarning(QString("控制点的残差最大 %1 m（%2），请检查各点的点名和坐标")
+                              .arg(FixedText(error, 2), ToQString(worst)));
 }
 
 JobData ControlPointPage::jobData() const

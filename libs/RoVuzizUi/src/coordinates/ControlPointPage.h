@@ -52,7 +52,7 @@ private:
     void noteFit(const std::vector<JqDomain::T47ControlPoint>& points);
     void restoreMeridian(const std::vector<JqDomain::T47ControlPoint>& points);
     void settleHeight(const std::vector<JqDomain::T47ControlPoint>& points);
-    void checkHeightFit(const std::vector<JqDomain::T47Residual>& residuals, double errorOfLastSet);
+    void checkResiduals(const std::vector<JqDomain::T47Residual>& residuals, double errorOfLastSet);
     void refuse(const QString& title, const QString& message);
 
     CoordinateContext m_context;
