@@ -6,12 +6,16 @@
 namespace JqAlgorithm {
 
 FlightMoments::FlightMoments(std::span<const JqDomain::DjiMrkExposure> lines,
-                             const std::vector<NumberedPhoto>& numbered)
+                             const std::vector<NumberedPhoto>& numbered,
+                             std::vector<FlightTime> others)
+    : rivals(std::move(others))
 {
     TakeLines(lines);
     for (auto& ofLens : exposures)
         GuessLostLines(ofLens);
     FindVelocities();
+    for (auto& ofLens : exposures)
+        FindGaps(ofLens);
     TakePhotos(numbered);
 }
 
@@ -67,6 +71,8 @@ void FlightMoments::GuessLostLines(std::vector<Exposure>& ofLens)
             const double part = double(&lost - before) / double(&exposure - before);
             lost.place = before->place + part * (exposure.place - before->place);
             lost.time = std::lerp(before->time, exposure.time, part);
+            if (exposure.time > before->time)
+                lost.velocity = (exposure.place - before->place) / (exposure.time - before->time);
         }
         before = &exposure;
     }
@@ -74,8 +80,7 @@ void FlightMoments::GuessLostLines(std::vector<Exposure>& ofLens)
 
 void FlightMoments::FindVelocities()
 {
-    constexpr double Unsteady = 0.25; // is how late a place is, by so much of that
-    std::vector<double> speeds, steps;
+    std::vector<double> speeds, steps, intervals;
     for (auto& ofLens : exposures) {
         Exposure* before = nullptr;
         std::optional<PlaneOffset> velocityBefore;
@@ -92,15 +97,66 @@ void FlightMoments::FindVelocities()
                 velocityBefore = velocity;
                 speeds.push_back(std::abs(velocity));
                 steps.push_back(std::abs(step));
+                intervals.push_back(exposure.time - before->time);
             }
             before = &exposure;
         }
-        for (Exposure& exposure : ofLens)
-            exposure.velocityError =
-                std::hypot(exposure.velocityError, Unsteady * std::abs(exposure.velocity));
     }
     usualSpeed = MedianOf(std::move(speeds));
     usualStep = MedianOf(std::move(steps));
+    const double pause = 2 * MedianOf(std::move(intervals));
+    constexpr double Unsteady = 0.25;  // is how late a place is, by so much of the speed
+    constexpr double AfterPause = 0.5; // of the usual one: the drone may have come from anywhere
+    for (auto& ofLens : exposures) {
+        double before = -INFINITY;
+        for (Exposure& exposure : ofLens) {
+            exposure.velocityError =
+                std::hypot(exposure.velocityError, exposure.time - before < pause
+                                                       ? Unsteady * std::abs(exposure.velocity)
+                                                       : AfterPause * usualSpeed);
+            if (exposure.line)
+                before = exposure.time;
+        }
+    }
+}
+
+/// Where lines are missing, the drone seems to have flown on for several intervals as it did before
+/// or afterwards. Only a flight with regular intervals tells, and none that often pauses.
+void FlightMoments::FindGaps(std::vector<Exposure>& ofLens)
+{
+    constexpr double Regular = 0.01, Gap = 1000;
+    constexpr double Alike = 0.3, Most = 0.8; // of an interval or of the speed; of the lines
+    constexpr std::size_t Around = 3, Many = 5;
+    std::vector<Exposure*> lines, regular, gaps;
+    for (Exposure& exposure : ofLens)
+        if (exposure.line)
+            lines.push_back(&exposure);
+    const auto interval = [&](std::size_t i) { // the numbers may tell of missing lines
+        return (lines[i + 1]->time - lines[i]->time) / double(lines[i + 1] - lines[i]);
+    };
+    const auto velocity = [&](std::size_t i) {
+        return (lines[i + 1]->place - lines[i]->place) / (lines[i + 1]->time - lines[i]->time);
+    };
+    for (std::size_t i = 0; i + 1 < lines.size(); ++i) {
+        std::size_t usual = i;
+        for (std::size_t near = i - std::min(i, Around);
+             near + 1 < lines.size() && near <= i + Around; ++near)
+            if (interval(near) < interval(usual))
+                usual = near;
+        const double intervals = interval(i) / interval(usual);
+        if (intervals < 1 + Alike)
+            regular.push_back(lines[i]);
+        else if (intervals > 2 - Alike && std::abs(intervals - std::round(intervals)) < Alike &&
+                 std::abs(velocity(i) - velocity(usual)) < Alike * std::abs(velocity(usual)))
+            gaps.push_back(lines[i]);
+    }
+    if (double(regular.size()) < Most * double(lines.size()))
+        return;
+    for (Exposure* before : regular)
+        before->lostNext = Regular;
+    if (gaps.size() <= Many)
+        for (Exposure* before : gaps)
+            before->lostNext = Gap;
 }
 
 void FlightMoments::TakePhotos(const std::vector<NumberedPhoto>& numbered)

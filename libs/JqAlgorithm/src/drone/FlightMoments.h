@@ -2,6 +2,7 @@
 
 #include "drone/NumberedPhoto.h"
 
+#include <algorithm>
 #include <array>
 #include <span>
 #include <vector>
@@ -29,6 +30,7 @@ public:
         PlaneOffset velocity;     ///< of the drone, metres a second
         double velocityError = 0; ///< of that and of how late a photo's place is, taken together
         const JqDomain::DjiMrkExposure* line = nullptr; ///< without it, all else is a guess
+        double lostNext = 1; ///< so many times likelier than elsewhere, the next line is missing
 
         /// Whether the drone stood there both times: a photo's position is the same by either.
         bool IsAt(const Exposure& other) const;
@@ -36,7 +38,7 @@ public:
 
     /// The exposures must outlive this.
     FlightMoments(std::span<const JqDomain::DjiMrkExposure> exposures,
-                  const std::vector<NumberedPhoto>& photos);
+                  const std::vector<NumberedPhoto>& photos, std::vector<FlightTime> rivals);
 
     /// That whose number is the photo's and so many more, or null.
     const Exposure* Find(const Photo& photo, int lead) const
@@ -47,7 +49,15 @@ public:
                                                                                : nullptr;
     }
 
+    bool AreItsOwn() const { return rivals.empty(); }
+    bool IsDuringRival(double time) const
+    {
+        return std::ranges::any_of(rivals,
+                                   [=](const FlightTime& rival) { return rival.Has(time); });
+    }
+
     std::vector<Photo> photos;
+    std::vector<FlightTime> rivals;                  ///< whose photos may be among these
     std::array<std::vector<Exposure>, 3> exposures;  ///< by lens and number
     int first = NumberedPhoto::LastNumber, last = 0; ///< numbers that have a line
     double usualSpeed = 0, usualStep = 0;            ///< of the drone, from exposure to exposure
@@ -56,6 +66,7 @@ private:
     void TakeLines(std::span<const JqDomain::DjiMrkExposure> lines);
     static void GuessLostLines(std::vector<Exposure>& ofLens);
     void FindVelocities();
+    static void FindGaps(std::vector<Exposure>& ofLens);
     void TakePhotos(const std::vector<NumberedPhoto>& numbered);
 
     JqDomain::DjiGimbalAngles m_origin; // of all places

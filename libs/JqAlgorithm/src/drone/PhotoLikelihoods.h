@@ -9,15 +9,23 @@ class PhotoLikelihoods {
 public:
     using Photo = FlightMoments::Photo;
 
-    /// `areItsOwn`: no other flight's photos are among them. The moments must outlive this.
+    /// The moments must outlive this.
     PhotoLikelihoods(const FlightMoments& moments, const ClockErrors& clock,
-                     const PlaceErrors& places, bool areItsOwn);
+                     const PlaceErrors& places);
 
-    /// That of a photo without an exposure, or of another flight's.
+    /// That of another flight's photo; without other flights, of one that the numbers place before
+    /// or behind this one.
     double OfStranger(const Photo& photo) const;
-    /// That of a photo whose exposure's number is higher by `lowest` and more: in all, and for the
-    /// case that it was taken then.
-    void Get(const Photo& photo, int lowest, std::span<double> all, std::span<double> own) const;
+    struct OfLead {
+        PlaneOffset drift; ///< by which the last photos were off
+        double told = 0;   ///< how likely this one tells it, too
+        double taken = 0;  ///< how likely the photo is if it was taken there
+        double own = 0;    ///< and if that has a line
+        double beside = 0; ///< if it was taken near it, and has no line
+    };
+    /// The first lead is `lowest`. Takes the photo into what is known of the drifts.
+    void Weigh(const Photo& photo, int lowest, const DriftFilter& filter,
+               std::span<OfLead> leads) const;
 
 private:
     struct Expected {
@@ -26,16 +34,17 @@ private:
         double velocityError;
         bool hasLine;
     };
-    double OfExposure(const Photo& photo, const Expected& expected) const;
+    double OfExposure(const Photo& photo, const Expected& expected, const DriftFilter& filter,
+                      OfLead& lead) const;
     double OfTime(double late) const;
+    double OfLost(const Photo& photo) const;
+    double OfLostBeside(const Photo& photo, const Expected& expected) const;
 
     const FlightMoments& m_moments;
     const ClockErrors m_clock;
     const PlaceErrors m_places;
-    const bool m_areItsOwn;
     std::array<std::vector<Expected>, 3> m_expected; // by lens and number
-    double m_begin = INFINITY, m_end = -INFINITY;    // of the flight, on the drone's clock
-    double m_elsewhere;                              // place of a photo without an exposure
+    FlightTime m_flight;
 };
 
 } // namespace JqAlgorithm

@@ -97,11 +97,10 @@ std::vector<std::size_t> PhotosTakenDuring(std::span<const DjiMrkExposure> expos
     std::vector<std::size_t> during;
     if (exposures.empty() || std::isnan(clock))
         return during;
-    const auto [first, last] =
-        std::ranges::minmax(exposures | std::views::transform(Gnss::ExposureTime));
+    const auto [begin, end] = TimeOfFlight(exposures);
     for (std::size_t i = 0; i < photos.size(); ++i)
         if (const double time = TimeOf(photos[i]) - clock;
-            time >= first - Tolerance && time <= last + Tolerance)
+            time >= begin - Tolerance && time <= end + Tolerance)
             during.push_back(i);
     return during;
 }
@@ -200,9 +199,9 @@ bool AreOfOneExposure(const std::vector<std::size_t>& photos, std::span<const Ph
 std::optional<PhotoPairs> PairNumbered(const std::vector<NumberedPhoto>& photos,
                                        std::span<const DjiMrkExposure> exposures,
                                        std::span<const PhotoFile> files, const IsCopy& isCopy,
-                                       bool areItsOwn)
+                                       const std::vector<FlightTime>& rivals)
 {
-    const PhotoExposures found = FindExposures(exposures, photos, areItsOwn);
+    const PhotoExposures found = FindExposures(exposures, photos, rivals);
     PhotoPairs pairs{.clock = found.clock};
     pairs.photos.resize(exposures.size());
     for (std::size_t i = 0; i < found.photos.size(); ++i) {
@@ -224,6 +223,16 @@ std::ptrdiff_t CountMissing(const PhotoPairs& pairs)
 }
 
 } // namespace
+
+FlightTime TimeOfFlight(std::span<const DjiMrkExposure> exposures)
+{
+    FlightTime time;
+    for (const DjiMrkExposure& exposure : exposures) {
+        time.begin = std::fmin(time.begin, Gnss::ExposureTime(exposure));
+        time.end = std::fmax(time.end, Gnss::ExposureTime(exposure));
+    }
+    return time;
+}
 
 std::string_view NameWithoutCopyMark(std::string_view baseName)
 {
@@ -247,11 +256,11 @@ std::string PhotoIndexKey(std::string_view baseName)
 
 std::optional<PhotoPairs> PairPhotos(std::span<const DjiMrkExposure> exposures,
                                      std::span<const PhotoFile> photos, std::string_view flightName,
-                                     const IsCopy& isCopy, bool areItsOwn)
+                                     const IsCopy& isCopy, const std::vector<FlightTime>& rivals)
 {
     const auto pairAmong = [&](const std::vector<std::size_t>& chosen, bool isNamed) {
         auto pairs = PairNumbered(Numbered(photos, chosen, exposures.size()), exposures, photos,
-                                  isCopy, areItsOwn || isNamed);
+                                  isCopy, isNamed ? std::vector<FlightTime>() : rivals);
         if (pairs && isNamed && 4 * pairs->withoutExposure.size() > 3 * chosen.size())
             return std::optional<PhotoPairs>(); // they are another flight's
         if (pairs)

@@ -21,12 +21,11 @@ struct PhotoTrail {
     /// Takes the errors from photos of which at least this share has its own exposure.
     void Learn(const FlightMoments& moments, double share);
     /// Weighs all ways of the photos along the exposures by these errors, and takes for each photo
-    /// the likeliest exposure. `areItsOwn`: no other flight's photos are among them.
-    void Follow(const FlightMoments& moments, bool areItsOwn);
+    /// the likeliest exposure.
+    void Follow(const FlightMoments& moments);
     /// For each photo, how likely it was taken elsewhere than this other trail says, by the errors
     /// of this one.
-    std::vector<double> DoubtsAbout(const PhotoTrail& other, const FlightMoments& moments,
-                                    bool areItsOwn) const;
+    std::vector<double> DoubtsAbout(const PhotoTrail& other, const FlightMoments& moments) const;
 };
 
 } // namespace JqAlgorithm

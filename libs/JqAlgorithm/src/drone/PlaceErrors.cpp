@@ -10,85 +10,112 @@ namespace {
 // Seconds: a photo has the last place that the drone knew.
 constexpr double UsualLag = 0.15;
 
+/// By chance: at regular intervals all may lie at the same place of their strips.
+template <class Offsets>
+Offsets SomeOf(const Offsets& offsets)
+{
+    constexpr std::ptrdiff_t Enough = 200;
+    Offsets some;
+    std::ranges::sample(offsets, std::back_inserter(some), Enough, std::minstd_rand());
+    return some;
+}
+
 } // namespace
 
-void PlaceErrors::Learn(const std::vector<PhotoMatch>& matches, double share)
+void PlaceErrors::Learn(const std::vector<PhotoMatch>& matches, double share, double usualSpeed)
 {
-    constexpr std::size_t Enough = 200;
-    constexpr std::size_t Few = 8; // photos, which don't tell how exact their places are
-    std::vector<PhotoMatch> placed, some;
-    std::ranges::copy_if(matches, std::back_inserter(placed), [](const PhotoMatch& match) {
-        return std::isfinite(std::abs(match.exposure->place - match.photo->place));
-    });
-    if (placed.empty())
+    Offsets offsets;
+    for (const auto& [photo, exposure] : matches)
+        if (const PlaneOffset off = exposure->place - photo->place; std::isfinite(std::abs(off)))
+            offsets.push_back({off, exposure->velocity, exposure->velocityError});
+    if (offsets.empty())
         return;
-    // By chance: at regular intervals all may lie at the same place of their strips.
-    std::ranges::sample(placed, std::back_inserter(some), std::ptrdiff_t(Enough),
-                        std::minstd_rand());
-    *this = {.lag = UsualLag, .weight = weight};
-    spread = SpreadBy(some, share);
-    if (const PlaceErrors biased = AroundMiddleOf(some, share); biased.spread < spread)
-        *this = biased;
-    Fit(some);
-    spread = std::max(placed.size() < Few ? 3 : LeastSpread, spread);
+    const Offsets some = SomeOf(offsets);
+    Guess(some, share);
+    PlaceErrors late{.lag = lag, .spread = std::max(spread, std::abs(bias))};
+    Fit(some, true);
+    late.Fit(some, false);
+    // Where a flight never turns, a lag looks like a bias.
+    const auto count = double(offsets.size());
+    if (count * late.Misfit(some) + late.Cost(usualSpeed) < count * Misfit(some) + Cost(usualSpeed))
+        *this = late;
+    if (spread > LeastSpread)
+        FitDrifting(offsets);
 }
 
-/// With the bias that photos have in the middle, unless too many of them have others' exposures.
-PlaceErrors PlaceErrors::AroundMiddleOf(const std::vector<PhotoMatch>& placed, double share) const
+void PlaceErrors::Guess(const Offsets& offsets, double share)
+{
+    constexpr double Near = 0.1; // metres
+    double least = INFINITY;
+    for (const double guessedLag : {0., 0.05, 0.1, 0.15, 0.2, 0.25, 0.3}) {
+        PlaceErrors guess{.lag = guessedLag};
+        for (const PlaneOffset guessedBias : {PlaneOffset(), guess.MiddleOf(offsets)}) {
+            guess.bias = guessedBias;
+            guess.spread = guess.SpreadBy(offsets, share);
+            double cost = guess.Cost(0);
+            for (const Offset& offset : offsets) // also those that are farther off
+                cost += std::log1p(std::norm(guess.ErrorOf(offset)) / (Near * Near));
+            if (cost < least) {
+                least = cost;
+                *this = guess;
+            }
+        }
+    }
+}
+
+/// The bias that photos have in the middle, unless too many of them have others' exposures.
+PlaneOffset PlaceErrors::MiddleOf(const Offsets& offsets) const
 {
     std::vector<double> north, east;
-    for (const auto& [photo, exposure] : placed) {
-        const PlaneOffset off = Expect(*exposure) - photo->place;
-        north.push_back(off.real());
-        east.push_back(off.imag());
+    for (const Offset& offset : offsets) {
+        const PlaneOffset error = ErrorOf(offset);
+        north.push_back(error.real());
+        east.push_back(error.imag());
     }
-    PlaceErrors biased = *this;
-    biased.bias = {MedianOf(std::move(north)), MedianOf(std::move(east))};
-    biased.spread = biased.SpreadBy(placed, share);
-    return biased;
+    return {MedianOf(std::move(north)), MedianOf(std::move(east))};
 }
 
-double PlaceErrors::SpreadBy(const std::vector<PhotoMatch>& placed, double share) const
+double PlaceErrors::SpreadBy(const Offsets& offsets, double share) const
 {
     std::vector<double> squares;
-    for (const PhotoMatch& match : placed)
-        squares.push_back(SquareOff(match));
+    for (const Offset& offset : offsets)
+        squares.push_back(std::norm(ErrorOf(offset)));
     const double usual = NthSmallest(squares, std::size_t(share * double(squares.size())));
     // Of normal errors, north and east alike.
     return std::max(LeastSpread, std::sqrt(usual / (-2 * std::log(1 - share))));
 }
 
 /// Least squares, where what looks odd hardly counts.
-void PlaceErrors::Fit(const std::vector<PhotoMatch>& placed)
+void PlaceErrors::Fit(const Offsets& offsets, bool hasBias)
 {
     constexpr int Enough = 12;
     constexpr double Same = 0.02, Fast = 10; // of the spread; metres a second
     for (int pass = 0; pass < Enough; ++pass) {
-        PlaneOffset offsets, velocities;
+        PlaneOffset places, velocities;
         double count = 0, along = 0, ways = 0, squares = 0;
         const double variance = spread * spread;
-        for (const PhotoMatch& match : placed) {
-            const auto& [photo, exposure] = match;
-            const double square = SquareOff(match);
-            const Densities densities = DensitiesOf(square, exposure->velocityError);
+        for (const auto& offset : offsets) {
+            const auto& [place, velocity, velocityError] = offset;
+            const double square = std::norm(ErrorOf(offset));
+            const Densities densities = DensitiesOf(square, velocityError, variance);
             const double own = (densities.usual + densities.late * variance /
-                                                      VarianceOfLate(exposure->velocityError)) /
+                                                      (variance + VarianceOfLate(velocityError))) /
                                densities.Sum();
-            const PlaneOffset offset = exposure->place - photo->place;
             count += own;
             squares += own * square;
-            offsets += own * offset;
-            velocities += own * exposure->velocity;
-            along += own * (std::conj(offset) * exposure->velocity).real();
-            ways += own * std::norm(exposure->velocity);
+            places += own * place;
+            velocities += own * velocity;
+            along += own * (std::conj(place) * velocity).real();
+            ways += own * std::norm(velocity);
         }
         if (count < 1)
             break;
         const PlaceErrors before = *this;
         spread = std::max(LeastSpread, std::sqrt(squares / (2 * count)));
-        lag = (along - (std::conj(offsets) * velocities).real() / count) /
-              (ways - std::norm(velocities) / count + variance / (weight * UsualLag * UsualLag));
-        bias = (offsets - lag * velocities) / count;
+        const double meant = hasBias ? 1 / count : 0;
+        lag = (along - (std::conj(places) * velocities).real() * meant) /
+              (ways - std::norm(velocities) * meant + variance / (UsualLag * UsualLag));
+        bias = (places - lag * velocities) * meant;
         if (std::abs(spread - before.spread) + std::abs(bias - before.bias) +
                 Fast * std::abs(lag - before.lag) <
             Same * spread)
@@ -96,34 +123,81 @@ void PlaceErrors::Fit(const std::vector<PhotoMatch>& placed)
     }
 }
 
-PlaceErrors::Densities PlaceErrors::DensitiesOf(double square, double velocityError) const
+/// What speaks against a photo, as a logarithm.
+double PlaceErrors::Misfit(const Offsets& offsets) const
+{
+    double cost = 0;
+    for (const Offset& offset : offsets)
+        cost -= std::log(
+            DensitiesOf(std::norm(ErrorOf(offset)), offset.velocityError, spread * spread).Sum());
+    return cost / double(offsets.size());
+}
+
+/// From photo to photo, errors that drift hardly change: that tells the lag, and how much is drift.
+void PlaceErrors::FitDrifting(const Offsets& offsets)
+{
+    constexpr int Enough = 2;
+    constexpr double Most = 0.8; // of the photos
+    const auto errorsBy = [&](const PlaceErrors& guess) {
+        std::vector<PlaneOffset> errors;
+        for (const Offset& offset : offsets)
+            errors.push_back(guess.ErrorOf(offset));
+        return errors;
+    };
+    PlaceErrors guess = *this;
+    double least = drift.CostOf(errorsBy(*this), spread * spread);
+    for (int pass = 0; pass < Enough; ++pass) {
+        guess.drift = PlaceDrift::Of(errorsBy(guess), guess.spread * guess.spread);
+        if (guess.drift.share == 0)
+            return;
+        const double lasting = guess.drift.share * guess.drift.memory;
+        Offsets changes;
+        for (std::size_t i = 1; i < offsets.size(); ++i)
+            changes.push_back({offsets[i].place - lasting * offsets[i - 1].place,
+                               offsets[i].velocity - lasting * offsets[i - 1].velocity,
+                               offsets[i].velocityError});
+        PlaceErrors change = guess;
+        change.bias *= 1 - lasting;
+        change.spread = change.SpreadBy(changes, 0.5);
+        change.Fit(SomeOf(changes), true);
+        guess.lag = change.lag;
+        guess.bias = {};
+        guess.bias = guess.MiddleOf(offsets);
+        guess.spread = guess.SpreadBy(offsets, Most);
+        if (const double cost = guess.drift.CostOf(errorsBy(guess), guess.spread * guess.spread);
+            cost < least) {
+            least = cost;
+            *this = guess;
+        }
+    }
+}
+
+PlaceErrors::Densities PlaceErrors::DensitiesOf(double square, double velocityError,
+                                                double variance) const
 {
     constexpr double Late = 0.2, Odd = 0.001;            // of all photos
     const double far = std::clamp(20 * spread, 1., 10.); // metres
-    const double variance = spread * spread, ofLate = VarianceOfLate(velocityError);
     const auto normal = [&](double ofThese) {
-        constexpr double Drift = 12, Nothing = 40; // logarithms; no error drifts farther
-        const double off = square / (2 * ofThese), cost = weight * off + std::max(0., off - Drift);
-        return cost > Nothing        ? 0
-               : ofThese == variance ? std::exp(-cost)
-                                     : std::exp(-cost) * Weighed(variance / ofThese);
+        constexpr double Nothing = 40; // logarithm
+        const double cost = square / (2 * ofThese);
+        return cost > Nothing ? 0 : std::exp(-cost) * LeastSpread * LeastSpread / ofThese;
     };
     const double wide = 1 + square / (far * far);
     return {.usual = (1 - Late) * normal(variance),
-            .late = Late * normal(ofLate),
+            .late = Late * normal(variance + VarianceOfLate(velocityError)),
             .odd = Odd * DensityWithin(far) / (wide * wide)};
 }
 
 bool PlaceErrors::IsOdd(const FlightMoments::Photo& photo,
                         const FlightMoments::Exposure& exposure) const
 {
-    const auto [usual, late, odd] =
-        DensitiesOf(SquareOff({&photo, &exposure}), exposure.velocityError);
+    const auto [usual, late, odd] = DensitiesOf(std::norm(Expect(exposure) - photo.place),
+                                                exposure.velocityError, spread * spread);
     constexpr double Hardly = 1e-4;
     return usual + late < Hardly * odd;
 }
 
-/// A bias is most likely as small as the places are exact, but may be some metres, and so a lag.
+/// They are most likely as small as the places are exact, but may be some metres.
 double PlaceErrors::Cost(double usualSpeed) const
 {
     constexpr double UsualBias = 2, UsualSpread = 4; // metres

@@ -1,20 +1,19 @@
 #pragma once
 
 #include "drone/ClockErrors.h"
+#include "drone/PlaceDrift.h"
 
 namespace JqAlgorithm {
 
 /// By how much a flight's photos are off in place.
 struct PlaceErrors {
-    static constexpr double LeastSpread = 0.04; ///< metres
-
     PlaneOffset bias{}; ///< of all
     double lag = 0;     ///< seconds by which they are late
     double spread = 5;  ///< about all that, metres
-    double weight = 1;  ///< of one; the less, the more its error is the last one's
+    PlaceDrift drift{};
 
-    /// Takes all but the weight from photos of which at least this share has its own exposure.
-    void Learn(const std::vector<PhotoMatch>& matches, double share);
+    /// Takes them from photos of which at least this share has its own exposure.
+    void Learn(const std::vector<PhotoMatch>& matches, double share, double usualSpeed);
     /// What speaks against such errors, as a logarithm.
     double Cost(double usualSpeed) const;
 
@@ -30,31 +29,37 @@ struct PlaceErrors {
         double odd;  ///< quite wrong
         double Sum() const { return usual + late + odd; }
     };
-    Densities DensitiesOf(double square, double velocityError) const;
+    Densities DensitiesOf(double square, double velocityError, double variance) const;
     /// Whether a photo's place is quite wrong if it was taken then.
     bool IsOdd(const FlightMoments::Photo& photo, const FlightMoments::Exposure& exposure) const;
     /// That of a photo which may have been taken anywhere within so many metres.
-    double DensityWithin(double metres) const
+    static double DensityWithin(double metres)
     {
-        return Weighed(spread * spread / (metres * metres));
+        return LeastSpread * LeastSpread / (metres * metres);
     }
 
 private:
-    double Weighed(double density) const
+    /// From a photo's own place to that of its exposure.
+    struct Offset {
+        PlaneOffset place, velocity;
+        double velocityError;
+    };
+    using Offsets = std::vector<Offset>;
+    PlaneOffset ErrorOf(const Offset& offset) const
     {
-        return weight == 1 ? density : std::pow(density, weight); // which takes long
-    }
-    double SquareOff(const PhotoMatch& match) const
-    {
-        return std::norm(Expect(*match.exposure) - match.photo->place);
+        return offset.place - lag * offset.velocity - bias;
     }
     double VarianceOfLate(double velocityError) const
     {
-        return spread * spread + lag * lag * velocityError * velocityError;
+        constexpr double LagOfOne = 0.1; // seconds, of photos that aren't late elsewhere
+        return (lag * lag + LagOfOne * LagOfOne) * velocityError * velocityError;
     }
-    PlaceErrors AroundMiddleOf(const std::vector<PhotoMatch>& placed, double share) const;
-    double SpreadBy(const std::vector<PhotoMatch>& placed, double share) const;
-    void Fit(const std::vector<PhotoMatch>& placed);
+    void Guess(const Offsets& offsets, double share);
+    PlaneOffset MiddleOf(const Offsets& offsets) const;
+    double SpreadBy(const Offsets& offsets, double share) const;
+    void Fit(const Offsets& offsets, bool hasBias);
+    double Misfit(const Offsets& offsets) const;
+    void FitDrifting(const Offsets& offsets);
 };
 
 } // namespace JqAlgorithm

@@ -8,7 +8,7 @@
 namespace JqAlgorithm {
 namespace {
 
-constexpr double Doubt = 3e-4;   // the most that may speak for other exposures
+constexpr double Doubt = 1e-4;   // the most that may speak for other exposures
 constexpr double Hopeless = 100; // by cost
 constexpr double RightAtFirst = 0.3, RightLater = 0.5; // of the photos, at least
 
@@ -30,27 +30,17 @@ bool AreOfOneShot(const NumberedPhoto& one, const NumberedPhoto& other)
 
 class TrailSearch {
 public:
-    TrailSearch(const FlightMoments& moments, bool areItsOwn)
-        : m_moments(moments), m_areItsOwn(areItsOwn)
-    {
-    }
+    explicit TrailSearch(const FlightMoments& moments) : m_moments(moments) {}
     const PhotoTrail& Run()
     {
         for (const PhotoTrail& start : RoughTrails(m_moments))
             Add(start);
-        if (m_areItsOwn) {
+        if (m_moments.AreItsOwn()) {
             PhotoTrail other = Best();
             other.clock = {.isWorthless = true};
             Add(other);
         }
         LookAround();
-        if (const double weight = WeightOfPlaces(Best()); weight < 0.7) {
-            for (PhotoTrail& trail : std::exchange(m_found, {})) {
-                trail.places.weight = weight;
-                Add(std::move(trail));
-            }
-            LookAround();
-        }
         return Best();
     }
     /// For each photo, how likely it was taken elsewhere than the best trail says.
@@ -64,7 +54,7 @@ public:
             all += weight;
             if (trail.cost > Best().cost + Nothing)
                 continue;
-            const auto ofTrail = trail.DoubtsAbout(Best(), m_moments, m_areItsOwn);
+            const auto ofTrail = trail.DoubtsAbout(Best(), m_moments);
             for (std::size_t i = 0; i < doubts.size(); ++i)
                 doubts[i] += weight * ofTrail[i];
         }
@@ -82,11 +72,11 @@ private:
         constexpr int Enough = 6;
         for (int pass = 0; pass < Enough; ++pass) {
             const PhotoTrail before = trail;
-            trail.Follow(m_moments, m_areItsOwn);
+            trail.Follow(m_moments);
             if (pass > 0 && AreAlike(trail, before))
                 break; // even if that is the best one, whose errors these may improve
-            if (!m_found.empty() &&
-                (AreAlike(trail, Best()) || (pass > 0 && trail.cost > Best().cost + Hopeless)))
+            if (!m_found.empty() && ((trail.cost >= Best().cost && AreAlike(trail, Best())) ||
+                                     trail.cost > Best().cost + Hopeless + CostOfSpread(trail)))
                 return;
             trail.Learn(m_moments, pass == 0 ? RightAtFirst : RightLater);
         }
@@ -97,6 +87,14 @@ private:
         else if (trail.cost < known->cost)
             *known = std::move(trail);
         std::iter_swap(m_found.begin(), std::ranges::min_element(m_found, {}, &PhotoTrail::cost));
+    }
+
+    /// By which a trail may still become likelier when its errors are learned.
+    double CostOfSpread(const PhotoTrail& trail) const
+    {
+        const auto placed =
+            std::ranges::count_if(m_moments.photos, &FlightMoments::Photo::HasPlace);
+        return 2 * double(placed) * std::log(trail.places.spread / LeastSpread);
     }
 
     /// Tries what is nearly as the best ones.
@@ -135,48 +133,15 @@ private:
             }
     }
 
-    /// Errors that drift look like lost shots. As many photos as share one count as one.
-    double WeightOfPlaces(const PhotoTrail& trail) const
-    {
-        constexpr double Odd = 4, Alike = 0.1;
-        constexpr std::size_t Longest = 64; // photos
-        if (trail.places.spread <= PlaceErrors::LeastSpread)
-            return 1;
-        std::vector<PlaneOffset> errors;
-        for (std::size_t i = 0; i < trail.leads.size(); ++i)
-            if (const auto* exposure = m_moments.Find(m_moments.photos[i], trail.leads[i]);
-                exposure && trail.isOwn[i])
-                if (const PlaneOffset error =
-                        trail.places.Expect(*exposure) - m_moments.photos[i].place;
-                    std::abs(error) < Odd * trail.places.spread)
-                    errors.push_back(error);
-        const auto alikeness = [&](std::size_t apart) {
-            double products = 0, squares = 0;
-            for (std::size_t i = apart; i < errors.size(); ++i) {
-                products += (std::conj(errors[i]) * errors[i - apart]).real();
-                squares += (std::norm(errors[i]) + std::norm(errors[i - apart])) / 2;
-            }
-            return squares > 0 ? products / squares : 0;
-        };
-        double sharing = 1;
-        for (std::size_t apart = 1; apart < std::min(Longest, errors.size() / 2); ++apart) {
-            const double alike = alikeness(apart);
-            if (alike < Alike)
-                break;
-            sharing += 2 * alike;
-        }
-        return 1 / sharing;
-    }
-
     const FlightMoments& m_moments;
-    const bool m_areItsOwn;
     std::vector<PhotoTrail> m_found; // the likeliest first
 };
 
 } // namespace
 
 PhotoExposures FindExposures(std::span<const JqDomain::DjiMrkExposure> exposures,
-                             const std::vector<NumberedPhoto>& photos, bool areItsOwn)
+                             const std::vector<NumberedPhoto>& photos,
+                             std::vector<FlightTime> rivals)
 {
     PhotoExposures found;
     if (photos.empty() || exposures.empty())
@@ -192,8 +157,8 @@ PhotoExposures FindExposures(std::span<const JqDomain::DjiMrkExposure> exposures
         if (isNew)
             shots.push_back(photo);
     }
-    const FlightMoments moments(exposures, shots);
-    TrailSearch search(moments, areItsOwn);
+    const FlightMoments moments(exposures, shots, std::move(rivals));
+    TrailSearch search(moments);
     const PhotoTrail& trail = search.Run();
     const std::vector<double> doubts = search.Doubts();
     found.clock = trail.clock.ahead;

@@ -19,8 +19,10 @@ struct PhotoExposures {
 
 /// Finds the likeliest way along the exposures of photos in the order of their numbers, where 10000
 /// follows on 9999. Place, time and number each count by their precision, which the photos
-/// themselves tell. `areItsOwn`: no other flight's photos are among them.
+/// themselves tell. `rivals`: flights whose photos may be
+/// among them.
 PhotoExposures FindExposures(std::span<const JqDomain::DjiMrkExposure> exposures,
-                             const std::vector<NumberedPhoto>& photos, bool areItsOwn);
+                             const std::vector<NumberedPhoto>& photos,
+                             std::vector<FlightTime> rivals);
 
 } // namespace JqAlgorithm

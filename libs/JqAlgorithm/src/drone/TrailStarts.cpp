@@ -7,89 +7,160 @@
 namespace JqAlgorithm {
 namespace {
 
-struct Start {
-    double agreement = 0;
-    int lead = 0;
-    double clock = NAN;
+using Photo = FlightMoments::Photo;
 
-    bool IsNear(const Start& other) const
-    {
-        constexpr int Leads = 3;
-        constexpr double Seconds = 60; // farther off, it may be another flight's
-        return std::abs(lead - other.lead) <= Leads && !(std::abs(clock - other.clock) > Seconds);
-    }
-};
-
-/// How many of these photos lie near the exposures that are so many numbers ahead, and, for each
-/// clock, how many more say that it was right.
-std::vector<Start> StartsOf(const FlightMoments& moments,
-                            const std::vector<FlightMoments::Photo>& photos, int lead)
+/// By chance.
+std::vector<Photo> SomeOf(const std::vector<Photo>& photos, std::size_t count)
 {
-    constexpr double Reach = 25, Alike = 1.2; // metres, seconds
-    double near = 0;
-    std::vector<double> clocks;
-    for (const auto& photo : photos)
-        if (const auto* exposure = moments.Find(photo, lead)) {
-            if (const double distance = std::abs(exposure->place - photo.place); distance < Reach)
-                near += 1 - std::sqrt(distance / Reach);
-            if (photo.HasTime())
-                clocks.push_back(photo.time - exposure->time);
-        }
-    if (clocks.empty())
-        return {{near, lead}};
-    std::ranges::sort(clocks);
-    std::vector<Start> starts;
-    for (auto first = clocks.begin(); first != clocks.end();) {
-        auto end = std::ranges::upper_bound(first, clocks.end(), *first + Alike);
-        for (auto next = first, last = end; next != last;
-             ++next) // one that begins later holds more
-            if (const auto ofNext = std::ranges::upper_bound(end, clocks.end(), *next + Alike);
-                ofNext - next > end - first) {
-                first = next;
-                end = ofNext;
-            }
-        starts.push_back({near + double(end - first), lead, (*first + end[-1]) / 2});
-        first = end;
-    }
-    return starts;
+    std::vector<Photo> some;
+    std::ranges::sample(photos, std::back_inserter(some), std::ptrdiff_t(count),
+                        std::minstd_rand());
+    return some;
 }
 
-} // namespace
-
-std::vector<PhotoTrail> RoughTrails(const FlightMoments& moments)
+/// So many that all looks together don't take long.
+std::vector<Photo> SomeToLookAt(const std::vector<Photo>& photos, std::size_t looksAtEach)
 {
-    constexpr std::size_t Quick = 1'000'000; // looks at a photo's exposure
-    constexpr std::size_t Most = 12, Few = 30;
-    constexpr double Nearly = 0.5, Half = 0.5;
+    constexpr std::size_t Few = 30, Quick = 1'000'000;
+    return SomeOf(photos, std::max(Few, Quick / looksAtEach));
+}
+
+/// On which most photos lie near their exposures.
+PhotoTrail TrailByPlace(const FlightMoments& moments)
+{
+    constexpr double Reach = 25; // metres
     const int lowest = moments.first - moments.photos.back().number,
               highest = moments.last - moments.photos.front().number;
-    std::vector<FlightMoments::Photo> some;
-    std::ranges::sample(moments.photos, std::back_inserter(some),
-                        std::ptrdiff_t(std::max(Few, Quick / std::size_t(highest - lowest + 1))),
-                        std::minstd_rand());
+    const auto some = SomeToLookAt(moments.photos, std::size_t(highest - lowest + 1));
+    PhotoTrail best(moments.photos.size(), lowest);
     double most = 0;
-    std::vector<Start> all, best;
-    for (int lead = lowest; lead <= highest; ++lead)
-        for (const Start& start : StartsOf(moments, some, lead))
-            if (start.agreement > Nearly * most) {
-                all.push_back(start);
-                most = std::max(most, start.agreement);
-            }
-    std::ranges::sort(all, std::greater(), &Start::agreement);
-    for (const Start& start : all)
-        if (best.size() < Most &&
-            std::ranges::none_of(best, [&](const Start& other) { return start.IsNear(other); }))
-            best.push_back(start);
+    for (int lead = lowest; lead <= highest; ++lead) {
+        double near = 0;
+        for (const Photo& photo : some)
+            if (const auto* exposure = moments.Find(photo, lead))
+                if (const double distance = std::abs(exposure->place - photo.place);
+                    distance < Reach)
+                    near += 1 - std::sqrt(distance / Reach);
+        if (near > most) {
+            most = near;
+            best = PhotoTrail(moments.photos.size(), lead);
+        }
+    }
+    return best;
+}
 
+/// Exposures in the order of their times.
+class Timeline {
+public:
+    explicit Timeline(const FlightMoments& moments)
+    {
+        for (const auto& ofLens : moments.exposures)
+            for (std::size_t number = 0; number < ofLens.size(); ++number)
+                if (ofLens[number].line)
+                    m_moments.push_back({ofLens[number].time, int(number)});
+        std::ranges::sort(m_moments, {}, &Moment::time);
+    }
+    struct Moment {
+        double time;
+        int number;
+    };
+    const std::vector<Moment>& Moments() const { return m_moments; }
+    bool Has(double time) const
+    {
+        return time > m_moments.front().time - Reach && time < m_moments.back().time + Reach;
+    }
+    const Moment& Nearest(double time) const
+    {
+        const auto next = std::ranges::lower_bound(m_moments, time, {}, &Moment::time);
+        if (next == m_moments.begin())
+            return *next;
+        if (next == m_moments.end() || time - next[-1].time < next->time - time)
+            return next[-1];
+        return *next;
+    }
+
+    /// One at an exposure, less for a time between two.
+    double NearnessOf(double time) const
+    {
+        return std::max(0., 1 - std::norm((Nearest(time).time - time) / Reach));
+    }
+
+private:
+    static constexpr double Reach = 0.9; // seconds
+    std::vector<Moment> m_moments;
+};
+
+struct Clock {
+    double agreement; // of photos
+    double ahead;
+};
+
+/// Those by which most photos were taken at an exposure, whatever their numbers say.
+std::vector<Clock> ClocksOf(const FlightMoments& moments, const Timeline& timeline)
+{
+    constexpr double Apart = 0.6;                              // seconds
+    constexpr std::size_t Most = 12, Least = 2, Long = 20'000; // photos, on all trails together
+    std::vector<Photo> timed;
+    std::ranges::copy_if(moments.photos, std::back_inserter(timed), &Photo::HasTime);
+    if (timed.empty())
+        return {};
+    const std::size_t enough = std::clamp(Long / timed.size(), Least, Most);
+    std::vector<Clock> clocks, best;
+    for (const Photo& photo : SomeOf(timed, enough))
+        for (const auto& exposure : timeline.Moments())
+            for (const double late : {-Apart / 2, 0., Apart / 2}) // its time has whole seconds
+                clocks.push_back({0, photo.time - exposure.time + late});
+    const auto some = SomeToLookAt(timed, clocks.size());
+    for (auto& [agreement, ahead] : clocks)
+        for (const Photo& photo : some) {
+            const double time = photo.time - ahead;
+            agreement +=
+                timeline.Has(time) ? timeline.NearnessOf(time) : moments.IsDuringRival(time);
+        }
+    std::ranges::stable_sort(clocks, std::greater(), &Clock::agreement);
+    for (const Clock& clock : clocks)
+        if (best.size() < enough && std::ranges::none_of(best, [&](const Clock& other) {
+                return std::abs(other.ahead - clock.ahead) < Apart;
+            }))
+            best.push_back(clock);
+    return best;
+}
+
+PhotoTrail TrailByTime(const FlightMoments& moments, const Timeline& timeline, double clock)
+{
+    PhotoTrail trail(moments.photos.size(), 0, clock);
+    for (std::size_t i = 0; i < trail.leads.size(); ++i) {
+        const double time = moments.photos[i].time - clock;
+        trail.isOwn[i] = timeline.Has(time);
+        if (trail.isOwn[i])
+            trail.leads[i] = timeline.Nearest(time).number - moments.photos[i].number;
+    }
+    return trail;
+}
+
+/// As if no photo were missing before the first one, or behind the last.
+std::vector<PhotoTrail> TrailsByNumber(const FlightMoments& moments)
+{
+    constexpr double Half = 0.5;
     std::vector<PhotoTrail> trails;
-    for (const Start& start : best)
-        trails.emplace_back(moments.photos.size(), start.lead, start.clock);
     for (const int lead : {moments.first - moments.photos.front().number,
                            moments.last - moments.photos.back().number}) {
         trails.emplace_back(moments.photos.size(), lead);
         trails.back().Learn(moments, Half); // also of a clock that was set in flight
         trails.back().places = {};
     }
+    return trails;
+}
+
+} // namespace
+
+std::vector<PhotoTrail> RoughTrails(const FlightMoments& moments)
+{
+    std::vector<PhotoTrail> trails = TrailsByNumber(moments);
+    trails.push_back(TrailByPlace(moments));
+    const Timeline timeline(moments);
+    for (const Clock& clock : ClocksOf(moments, timeline))
+        trails.push_back(TrailByTime(moments, timeline, clock.ahead));
     return trails;
 }
 

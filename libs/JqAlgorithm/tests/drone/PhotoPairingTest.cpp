@@ -428,6 +428,80 @@ TEST(PairPhotos, TimesTellShotsThatAreASecondApart)
         EXPECT_EQ(pairs->photos[i], std::vector{i});
 }
 
+/// Of a flight one line and one photo are missing: as many are left of each, and neither places nor
+/// times tell. But in the MRK file the drone seems to fly on for twice the time, and twice as far.
+TEST(PairPhotos, AGapBetweenLinesTellsThatOneIsMissing)
+{
+    constexpr int Count = 60, Missing = 20;
+    for (const bool isMissing : {false, true}) {
+        auto exposures = Exposures(std::vector<std::string>(Count + isMissing));
+        std::vector<std::string> names;
+        for (std::size_t i = 0; i < exposures.size(); ++i) {
+            exposures[i].latitude = 30 + double(i) * 15 / 111320;
+            exposures[i].longitude = 114;
+        }
+        if (isMissing)
+            exposures.erase(exposures.begin() + Missing);
+        for (auto& exposure : exposures) {
+            exposure.serial = std::to_string(names.size() + 1);
+            names.push_back("DJI_" + exposure.serial);
+        }
+        EXPECT_EQ(PairPhotos(exposures, Named(names)).has_value(), !isMissing);
+    }
+}
+
+/// A receiver's error drifts by more than the drone flies from shot to shot.
+TEST(PairPhotos, PlacesThatDriftTellWhereAShotWasLost)
+{
+    constexpr int Count = 80, PerStrip = 20, Lost = 47;
+    constexpr double Metre = 1 / 111320.;
+    auto exposures = Exposures(std::vector<std::string>(Count));
+    std::vector<PhotoFile> photos;
+    for (int i = 0; i < Count; ++i) {
+        const int strip = i / PerStrip, along = i % PerStrip;
+        exposures[i].serial = std::to_string(i + 1);
+        exposures[i].latitude = 30 + (strip % 2 ? PerStrip - 1 - along : along) * 4 * Metre;
+        exposures[i].longitude = 114 + strip * 25 * Metre;
+        const double drift = 5 * std::sin(i / 13.), noise = (i * 7 % 5 - 2) * 0.05;
+        if (i != Lost)
+            photos.push_back({"DJI_" + std::to_string(photos.size() + 1),
+                              "",
+                              {.latitude = exposures[i].latitude + (drift + noise) * Metre,
+                               .longitude = exposures[i].longitude + (drift / 2 - noise) * Metre}});
+    }
+    const auto pairs = PairPhotos(exposures, photos);
+    ASSERT_TRUE(pairs);
+    for (std::size_t i = 0; i < Count; ++i)
+        if (std::abs(int(i) - Lost) > 1) {
+            EXPECT_EQ(pairs->photos[i], std::vector{i - (i > Lost)}) << i;
+        }
+}
+
+/// Both fit, for both flights have a shot each second; but then the others were taken at no flight.
+TEST(PairPhotos, APhotoIsOfTheFlightThatLetsTheOtherHaveTheRest)
+{
+    constexpr int Count = 40, Later = 600;
+    auto exposures = Exposures(std::vector<std::string>(Count));
+    std::vector<PhotoFile> photos;
+    for (const int later : {0, Later})
+        for (int i = 0; i < Count; ++i) {
+            exposures[i].serial = std::to_string(i + 1);
+            exposures[i].secondsOfWeek = 266401.4 + i + (i > 15) * 7;
+            photos.push_back({"DJI_" + exposures[i].serial + (later ? " (2)" : ""),
+                              "",
+                              {.takenAt = std::floor(Gnss::ExposureTime(exposures[i]) + later) +
+                                          8 * 3600 - 100}});
+        }
+    const auto [begin, end] = TimeOfFlight(exposures);
+    for (const bool isFirst : {true, false}) {
+        const double other = isFirst ? Later : -Later;
+        const auto pairs = PairPhotos(exposures, photos, {}, {}, {{begin + other, end + other}});
+        ASSERT_TRUE(pairs);
+        for (std::size_t i = 0; i < Count; ++i)
+            EXPECT_EQ(pairs->photos[i], std::vector{i + (isFirst ? 0 : Count)}) << isFirst << i;
+    }
+}
+
 TEST(PairPhotos, AFewPhotosOfASlowFlightGoByTheirNumbers)
 {
     std::vector<std::string> serials, names;

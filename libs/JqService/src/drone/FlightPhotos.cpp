@@ -46,10 +46,22 @@ void ReadRecords(std::vector<FlightPhotos>& flights, const JqShared::CancelCallb
             flight.records.push_back(records[places[path]]);
 }
 
+/// The other flights that still seek their photos among the same.
+std::vector<JqAlgorithm::FlightTime> RivalsOf(const FlightPhotos& flight,
+                                              std::span<const FlightPhotos> flights)
+{
+    std::vector<JqAlgorithm::FlightTime> rivals;
+    for (const FlightPhotos& other : flights)
+        if (&other != &flight && !other.pairs && other.paths == flight.paths)
+            rivals.push_back(JqAlgorithm::TimeOfFlight(other.exposures));
+    return rivals;
+}
+
 /// Without the photos that other flights have.
-std::optional<JqAlgorithm::PhotoPairs> PairPhotosOf(const FlightPhotos& flight,
-                                                    const ClaimedPhotos& others, bool areItsOwn,
-                                                    const JqShared::CancelCallback& canceled)
+std::optional<JqAlgorithm::PhotoPairs>
+PairPhotosOf(const FlightPhotos& flight, const ClaimedPhotos& others,
+             const std::vector<JqAlgorithm::FlightTime>& rivals,
+             const JqShared::CancelCallback& canceled)
 {
     std::vector<JqAlgorithm::PhotoFile> photos;
     for (qsizetype i = 0; i < flight.paths.size(); ++i) {
@@ -64,7 +76,7 @@ std::optional<JqAlgorithm::PhotoPairs> PairPhotosOf(const FlightPhotos& flight,
             return JqShared::IsCanceled(canceled) ||
                    AreSamePicture(flight.paths[one], flight.paths[other]);
         },
-        areItsOwn);
+        rivals);
 }
 
 template <class Use>
@@ -111,14 +123,12 @@ void PairPhotosOfFlights(std::vector<FlightPhotos>& flights,
     ReadRecords(flights, canceled);
     const auto pairTheRest = [&] {
         const ClaimedPhotos others = ClaimsOf(flights);
-        std::vector<QStringList> sought;
-        for (const FlightPhotos& flight : flights)
-            if (!flight.pairs)
-                sought.push_back(flight.paths);
+        std::vector<std::pair<FlightPhotos*, std::vector<JqAlgorithm::FlightTime>>> seeking;
         for (FlightPhotos& flight : flights)
             if (!flight.pairs)
-                flight.pairs = PairPhotosOf(
-                    flight, others, std::ranges::count(sought, flight.paths) == 1, canceled);
+                seeking.emplace_back(&flight, RivalsOf(flight, flights));
+        for (const auto& [flight, rivals] : seeking)
+            flight->pairs = PairPhotosOf(*flight, others, rivals, canceled);
         const ClaimedPhotos claims = ClaimsOf(flights);
         for (FlightPhotos& flight : flights) {
             bool isShared = false;

@@ -1,0 +1,38 @@
+#include "drone/PlaceDrift.h"
+
+namespace JqAlgorithm {
+
+double PlaceDrift::CostOf(const std::vector<PlaneOffset>& errors, double variance) const
+{
+    constexpr double Odd = 16, Drifts = 4; // logarithms: of a photo; that they do
+    DriftFilter filter(*this, variance);
+    PlaneOffset known;
+    double cost = share > 0 ? Drifts : 0;
+    for (const PlaneOffset& error : errors) {
+        const PlaneOffset surprise = error - known;
+        const double square = std::norm(surprise) / (2 * filter.Variance());
+        cost += std::log(filter.Variance()) + std::min(square, Odd);
+        if (square < Odd)
+            known += filter.Gain() * surprise;
+        known *= filter.Memory();
+        filter.GoOn(square < Odd);
+    }
+    return cost;
+}
+
+PlaceDrift PlaceDrift::Of(const std::vector<PlaneOffset>& errors, double variance)
+{
+    PlaceDrift likeliest;
+    double least = likeliest.CostOf(errors, variance);
+    for (const double part : {0.5, 0.8, 0.95, 0.99, 0.998})
+        for (const double lasting : {0.9, 0.97, 0.99}) {
+            const PlaceDrift drift{part, lasting};
+            if (const double cost = drift.CostOf(errors, variance); cost < least) {
+                least = cost;
+                likeliest = drift;
+            }
+        }
+    return likeliest;
+}
+
+} // namespace JqAlgorithm
