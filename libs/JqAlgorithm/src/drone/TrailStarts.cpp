@@ -25,15 +25,33 @@ std::vector<Photo> SomeToLookAt(const std::vector<Photo>& photos, std::size_t lo
     return SomeOf(photos, std::max(Few, Quick / looksAtEach));
 }
 
-/// On which most photos lie near their exposures.
-PhotoTrail TrailByPlace(const FlightMoments& moments)
+struct Guess {
+    double agreement; // of photos
+    double value;     // a lead or a clock
+};
+
+/// The best ones, so far apart that each leads elsewhere.
+std::vector<double> BestOf(std::vector<Guess> guesses, std::size_t most, double apart)
 {
-    constexpr double Reach = 25; // metres
+    std::ranges::stable_sort(guesses, std::greater(), &Guess::agreement);
+    std::vector<double> best;
+    for (const Guess& guess : guesses)
+        if (best.size() < most && guess.agreement > 0 &&
+            std::ranges::none_of(
+                best, [&](double other) { return std::abs(other - guess.value) < apart; }))
+            best.push_back(guess.value);
+    return best;
+}
+
+/// On which most photos lie near their exposures.
+std::vector<PhotoTrail> TrailsByPlace(const FlightMoments& moments)
+{
+    constexpr double Reach = 25, Apart = 3; // metres, leads
+    constexpr std::size_t Most = 4;         // on a line to and fro, several do
     const int lowest = moments.first - moments.photos.back().number,
               highest = moments.last - moments.photos.front().number;
     const auto some = SomeToLookAt(moments.photos, std::size_t(highest - lowest + 1));
-    PhotoTrail best(moments.photos.size(), lowest);
-    double most = 0;
+    std::vector<Guess> leads;
     for (int lead = lowest; lead <= highest; ++lead) {
         double near = 0;
         for (const Photo& photo : some)
@@ -41,12 +59,12 @@ PhotoTrail TrailByPlace(const FlightMoments& moments)
                 if (const double distance = std::abs(exposure->place - photo.place);
                     distance < Reach)
                     near += 1 - std::sqrt(distance / Reach);
-        if (near > most) {
-            most = near;
-            best = PhotoTrail(moments.photos.size(), lead);
-        }
+        leads.push_back({near, double(lead)});
     }
-    return best;
+    std::vector<PhotoTrail> trails;
+    for (const double lead : BestOf(std::move(leads), Most, Apart))
+        trails.emplace_back(moments.photos.size(), int(lead));
+    return trails;
 }
 
 /// Exposures in the order of their times.
@@ -90,13 +108,8 @@ private:
     std::vector<Moment> m_moments;
 };
 
-struct Clock {
-    double agreement; // of photos
-    double ahead;
-};
-
 /// Those by which most photos were taken at an exposure, whatever their numbers say.
-std::vector<Clock> ClocksOf(const FlightMoments& moments, const Timeline& timeline)
+std::vector<double> ClocksOf(const FlightMoments& moments, const Timeline& timeline)
 {
     constexpr double Apart = 0.6;                              // seconds
     constexpr std::size_t Most = 12, Least = 2, Long = 20'000; // photos, on all trails together
@@ -105,7 +118,7 @@ std::vector<Clock> ClocksOf(const FlightMoments& moments, const Timeline& timeli
     if (timed.empty())
         return {};
     const std::size_t enough = std::clamp(Long / timed.size(), Least, Most);
-    std::vector<Clock> clocks, best;
+    std::vector<Guess> clocks;
     for (const Photo& photo : SomeOf(timed, enough))
         for (const auto& exposure : timeline.Moments())
             for (const double late : {-Apart / 2, 0., Apart / 2}) // its time has whole seconds
@@ -117,13 +130,7 @@ std::vector<Clock> ClocksOf(const FlightMoments& moments, const Timeline& timeli
             agreement +=
                 timeline.Has(time) ? timeline.NearnessOf(time) : moments.IsDuringRival(time);
         }
-    std::ranges::stable_sort(clocks, std::greater(), &Clock::agreement);
-    for (const Clock& clock : clocks)
-        if (best.size() < enough && std::ranges::none_of(best, [&](const Clock& other) {
-                return std::abs(other.ahead - clock.ahead) < Apart;
-            }))
-            best.push_back(clock);
-    return best;
+    return BestOf(std::move(clocks), enough, Apart);
 }
 
 PhotoTrail TrailByTime(const FlightMoments& moments, const Timeline& timeline, double clock)
@@ -157,10 +164,10 @@ std::vector<PhotoTrail> TrailsByNumber(const FlightMoments& moments)
 std::vector<PhotoTrail> RoughTrails(const FlightMoments& moments)
 {
     std::vector<PhotoTrail> trails = TrailsByNumber(moments);
-    trails.push_back(TrailByPlace(moments));
+    std::ranges::move(TrailsByPlace(moments), std::back_inserter(trails));
     const Timeline timeline(moments);
-    for (const Clock& clock : ClocksOf(moments, timeline))
-        trails.push_back(TrailByTime(moments, timeline, clock.ahead));
+    for (const double clock : ClocksOf(moments, timeline))
+        trails.push_back(TrailByTime(moments, timeline, clock));
     return trails;
 }
 
