@@ -7,8 +7,8 @@ namespace JqAlgorithm {
 
 FlightMoments::FlightMoments(std::span<const JqDomain::DjiMrkExposure> lines,
                              const std::vector<NumberedPhoto>& numbered,
-                             std::vector<FlightTime> others)
-    : rivals(std::move(others))
+                             std::vector<FlightTime> itsRivals)
+    : rivals(std::move(itsRivals))
 {
     TakeLines(lines);
     for (auto& ofLens : exposures)

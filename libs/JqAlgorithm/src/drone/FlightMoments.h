@@ -38,7 +38,7 @@ public:
 
     /// The exposures must outlive this.
     FlightMoments(std::span<const JqDomain::DjiMrkExposure> exposures,
-                  const std::vector<NumberedPhoto>& photos, std::vector<FlightTime> rivals);
+                  const std::vector<NumberedPhoto>& photos, std::vector<FlightTime> itsRivals);
 
     /// That whose number is the photo's and so many more, or null.
     const Exposure* Find(const Photo& photo, int lead) const

@@ -11,17 +11,16 @@ constexpr double AtOnce = 1e-3;  // another flight's photo was taken during this
 constexpr double LostLine = 0.4; // after one that isn't there either
 constexpr double OddTime = 1e-7;
 constexpr double OddAmongStrangers = 1e-3; // and yet the flight's own, of odd places and times
+constexpr double BesideFlights = 0.01;     // another flight's photo was taken when none flew
 
-constexpr double BesideFlights = 0.01; // was a stranger taken when no flight was
-
-constexpr double Least = 10, FromOther = 200; // metres, within which it lies
-constexpr double TimeBetween = 0.3;           // a photo was taken at any time between two others
+constexpr double TimeBetween = 0.3; // a photo was taken at any time between two others
 
 } // namespace
 
 PhotoLikelihoods::PhotoLikelihoods(const FlightMoments& moments, const ClockErrors& clock,
                                    const PlaceErrors& places)
-    : m_moments(moments), m_clock(clock), m_places(places)
+    : m_moments(moments), m_clock(clock), m_places(places),
+      m_reach(std::max(10., moments.usualStep))
 {
     for (std::size_t lens = 0; lens < m_expected.size(); ++lens)
         for (const auto& exposure : moments.exposures[lens]) {
@@ -38,16 +37,15 @@ PhotoLikelihoods::PhotoLikelihoods(const FlightMoments& moments, const ClockErro
 double PhotoLikelihoods::OfLost(const Photo& photo) const
 {
     return LostLine * (photo.HasTime() ? TimeBetween : 1) *
-           (photo.HasPlace() ? m_places.DensityWithin(std::max(Least, m_moments.usualStep)) : 1);
+           (photo.HasPlace() ? PlaceErrors::DensityWithin(m_reach) : 1);
 }
 
 double PhotoLikelihoods::OfLostBeside(const Photo& photo, const Expected& expected) const
 {
     constexpr double Seconds = 10;
     const auto near = [](double square) { return 1 / ((1 + square) * (1 + square)); };
-    const double step = std::max(Least, m_moments.usualStep);
     const double late = std::norm((photo.time - expected.time) / Seconds),
-                 off = std::norm(photo.place - expected.place) / (step * step);
+                 off = std::norm((photo.place - expected.place) / m_reach);
     return OfLost(photo) * (std::isfinite(late) ? near(late) : 1) *
            (std::isfinite(off) ? near(off) : 1);
 }
@@ -56,7 +54,8 @@ double PhotoLikelihoods::OfStranger(const Photo& photo) const
 {
     if (m_moments.AreItsOwn())
         return OfLost(photo);
-    const double place = photo.HasPlace() ? m_places.DensityWithin(FromOther) : 1;
+    constexpr double Apart = 200; // metres
+    const double place = photo.HasPlace() ? PlaceErrors::DensityWithin(Apart) : 1;
     const double time = photo.time - m_clock.ahead;
     return place * Stranger * (m_flight.Has(time) ? AtOnce : 1) *
            (std::isnan(time) || m_moments.IsDuringRival(time) ? 1 : BesideFlights);

@@ -43,6 +43,7 @@ private:
     const FlightMoments& m_moments;
     const ClockErrors m_clock;
     const PlaceErrors m_places;
+    const double m_reach; // metres from an exposure, for a photo that was taken beside it
     std::array<std::vector<Expected>, 3> m_expected; // by lens and number
     FlightTime m_flight;
 };

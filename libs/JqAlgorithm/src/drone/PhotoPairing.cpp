@@ -93,14 +93,12 @@ double ClockOfFirstPhoto(std::span<const DjiMrkExposure> exposures,
 std::vector<std::size_t> PhotosTakenDuring(std::span<const DjiMrkExposure> exposures, double clock,
                                            std::span<const PhotoFile> photos)
 {
-    constexpr double Tolerance = 30;
     std::vector<std::size_t> during;
     if (exposures.empty() || std::isnan(clock))
         return during;
-    const auto [begin, end] = TimeOfFlight(exposures);
+    const FlightTime flight = TimeOfFlight(exposures);
     for (std::size_t i = 0; i < photos.size(); ++i)
-        if (const double time = TimeOf(photos[i]) - clock;
-            time >= begin - Tolerance && time <= end + Tolerance)
+        if (flight.Has(TimeOf(photos[i]) - clock))
             during.push_back(i);
     return during;
 }

@@ -40,8 +40,8 @@ FlightTime TimeOfFlight(std::span<const JqDomain::DjiMrkExposure> exposures);
 /// Finds the photos of a flight's exposures by their places, times and numbers, so that a missing
 /// photo or MRK line never shifts the others. Gives nothing when no photo can be told from its
 /// neighbours, or when some can't be told from another flight's.
-/// The flight's name is that of its MRK file, without the suffix. `rivals`: when other
-/// flights were that still seek their photos among these.
+/// The flight's name is that of its MRK file, without the suffix. `rivals`: the times of
+/// other flights that still seek their photos among these.
 std::optional<PhotoPairs> PairPhotos(std::span<const JqDomain::DjiMrkExposure> exposures,
                                      std::span<const PhotoFile> photos,
                                      std::string_view flightName = {}, const IsCopy& isCopy = {},

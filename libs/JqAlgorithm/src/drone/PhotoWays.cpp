@@ -94,17 +94,23 @@ std::vector<double> PhotoWays::Begin() const
 double PhotoWays::GoOn()
 {
     double logarithm = 0;
-    std::vector<double> states = Begin();
+    std::vector<double> states = Begin(), extras(m_count);
     for (std::size_t i = m_first; i < m_end; ++i) {
         const std::vector<double> before = states;
+        const auto leadsBefore = m_leads;
         if (HasNextNumber(i))
             LoseShots(states);
         Weigh(i);
         const Row all = m_all[i], extra = m_extra[i], own = m_own[i];
+        std::ranges::fill(extras, 0);
         for (std::size_t s = 0; s < states.size(); ++s) {
+            const double fromNext = extra[s] > 0 ? extra[s] * before[s + 1] : 0;
             own[s] = states[s] * m_leads[s % m_count].own;
-            states[s] = states[s] * all[s] + (extra[s] > 0 ? extra[s] * before[s + 1] : 0);
+            states[s] = states[s] * all[s] + fromNext;
+            extras[s % m_count] += fromNext;
         }
+        if (!m_drift.IsNone())
+            LowerDrifts(leadsBefore, states, extras);
         const double sum = Normalise(states);
         double told = 0;
         for (std::size_t s = 0; s < states.size(); ++s) {
@@ -120,7 +126,7 @@ double PhotoWays::GoOn()
     return logarithm;
 }
 
-/// What is known of a way's drift goes along.
+/// What is known of a way's drift goes along with it.
 void PhotoWays::LoseShots(Row states)
 {
     std::vector<PlaneOffset> drifts(m_count), ofCard(m_count);
@@ -146,31 +152,46 @@ void PhotoWays::LoseShots(Row states)
             m_leads[k].drift = drifts[k] / chances[k];
 }
 
+/// So it does where a photo has no line. `extras`: that part of the states.
+void PhotoWays::LowerDrifts(std::span<const PhotoLikelihoods::OfLead> before, Row states,
+                            Row extras)
+{
+    for (std::size_t k = 0; k + 1 < m_count; ++k) {
+        double chance = 0;
+        for (std::size_t s = k; s < states.size(); s += m_count)
+            chance += states[s];
+        if (extras[k] > 0)
+            m_leads[k].drift += extras[k] / chance * (before[k + 1].drift - m_leads[k].drift);
+    }
+}
+
 void PhotoWays::Weigh(std::size_t photo)
 {
     m_likelihoods.Weigh(m_photos[photo], m_lowest, m_drift, m_leads);
-    const bool isNext = HasNextNumber(photo),
-               isBehindGap = isNext && m_photos[photo].number > m_photos[photo - 1].number + 1;
+    const Photo& taken = m_photos[photo];
+    const int next = HasNextNumber(photo) ? m_photos[photo - 1].number + 1 : taken.number + 1;
     const Row all = m_all[photo], extra = m_extra[photo];
     for (std::size_t k = 0; k < m_count; ++k) {
-        const double lost = isNext && k + 1 < m_count ? LostBefore(photo, m_lowest + int(k)) : 0;
+        const int lead = m_lowest + int(k);
+        const double lost =
+            next <= taken.number && k + 1 < m_count
+                ? LostAmong(taken.lens, next + lead, std::max(taken.number, next + 1) + lead)
+                : 0;
         for (std::size_t s = k; const Card& card : Cards) {
             all[s] = m_leads[k].taken + OfOther(card, photo, k);
             // Or one had no line that was deleted before it.
-            extra[s] = card.extraPhotos * lost * (isBehindGap ? all[s] : m_leads[k].beside);
+            extra[s] = card.extraPhotos * lost * (next < taken.number ? all[s] : m_leads[k].beside);
             s += m_count;
         }
     }
 }
 
-/// How much likelier than elsewhere a line is missing between this photo and the one before.
-double PhotoWays::LostBefore(std::size_t photo, int lead) const
+/// How much likelier than elsewhere a line is missing behind one of these.
+double PhotoWays::LostAmong(int lens, int first, int end) const
 {
-    const int before = m_photos[photo - 1].number, lens = m_photos[photo].lens,
-              end = std::max(m_photos[photo].number, before + 2);
     double most = 0;
-    for (int number = before + 1; number < end; ++number)
-        if (const auto* exposure = m_moments.Find({.number = number, .lens = lens}, lead))
+    for (int number = first; number < end; ++number)
+        if (const auto* exposure = m_moments.Find({.number = number, .lens = lens}, 0))
             most = std::max(most, exposure->lostNext);
     return most > 0 ? most : 1;
 }
@@ -178,16 +199,13 @@ double PhotoWays::LostBefore(std::size_t photo, int lead) const
 /// How likely this photo wasn't taken at the exposure that the numbers give it.
 double PhotoWays::OfOther(const Card& card, std::size_t photo, std::size_t lead) const
 {
-    const Photo& taken = m_photos[photo];
-    const int ahead = m_lowest + int(lead), number = taken.number + ahead;
-    if (number < m_moments.first || number >= std::ssize(m_moments.exposures[taken.lens]))
+    const int lens = m_photos[photo].lens, number = m_photos[photo].number + m_lowest + int(lead);
+    if (number < m_moments.first || number >= std::ssize(m_moments.exposures[lens]))
         return m_strangers[photo];
     // That one left no photo, and the photo's own line beside it is missing.
-    const auto *exposure = m_moments.Find(taken, ahead), *before = m_moments.Find(taken, ahead - 1);
-    const double lost = exposure || before ? std::max(exposure ? exposure->lostNext : 0,
-                                                      before ? before->lostNext : 0)
-                                           : 1;
-    return std::min(1., card.lostShots * card.extraPhotos * lost) * m_leads[lead].beside +
+    const double often =
+        card.lostShots * card.extraPhotos * LostAmong(lens, number - 1, number + 1);
+    return often * m_leads[lead].beside +
            (m_moments.AreItsOwn() ? Foreign : 1) * m_strangers[photo];
 }
 

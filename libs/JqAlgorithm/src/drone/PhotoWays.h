@@ -47,9 +47,10 @@ private:
     std::vector<double> Begin() const;
     double GoOn();
     void LoseShots(Row states);
+    void LowerDrifts(std::span<const PhotoLikelihoods::OfLead> before, Row states, Row extras);
     void Weigh(std::size_t photo);
     double OfOther(const Card& card, std::size_t photo, std::size_t lead) const;
-    double LostBefore(std::size_t photo, int lead) const;
+    double LostAmong(int lens, int first, int end) const;
     double GoBack(const Take& take);
 
     const FlightMoments& m_moments;

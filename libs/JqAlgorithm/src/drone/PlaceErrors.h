@@ -22,13 +22,14 @@ struct PlaceErrors {
     {
         return exposure.place - lag * exposure.velocity - bias;
     }
-    /// How likely a photo is that is off by so many square metres, as against none.
     struct Densities {
         double usual;
         double late; ///< where it isn't known by how much
         double odd;  ///< quite wrong
         double Sum() const { return usual + late + odd; }
     };
+    /// How likely a photo is that is off by so many square metres, as against an exact one.
+    /// `variance`: that of the usual ones, square metres.
     Densities DensitiesOf(double square, double velocityError, double variance) const;
     /// Whether a photo's place is quite wrong if it was taken then.
     bool IsOdd(const FlightMoments::Photo& photo, const FlightMoments::Exposure& exposure) const;

@@ -127,8 +127,9 @@ std::vector<double> ClocksOf(const FlightMoments& moments, const Timeline& timel
     for (auto& [agreement, ahead] : clocks)
         for (const Photo& photo : some) {
             const double time = photo.time - ahead;
-            agreement +=
-                timeline.Has(time) ? timeline.NearnessOf(time) : moments.IsDuringRival(time);
+            agreement += timeline.Has(time)            ? timeline.NearnessOf(time)
+                         : moments.IsDuringRival(time) ? 1
+                                                       : 0;
         }
     return BestOf(std::move(clocks), enough, Apart);
 }

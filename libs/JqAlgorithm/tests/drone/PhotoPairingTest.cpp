@@ -451,30 +451,37 @@ TEST(PairPhotos, AGapBetweenLinesTellsThatOneIsMissing)
 }
 
 /// A receiver's error drifts by more than the drone flies from shot to shot.
-TEST(PairPhotos, PlacesThatDriftTellWhereAShotWasLost)
+TEST(PairPhotos, PlacesThatDriftTellWhereAShotOrALineWasLost)
 {
     constexpr int Count = 80, PerStrip = 20, Lost = 47;
     constexpr double Metre = 1 / 111320.;
-    auto exposures = Exposures(std::vector<std::string>(Count));
-    std::vector<PhotoFile> photos;
-    for (int i = 0; i < Count; ++i) {
-        const int strip = i / PerStrip, along = i % PerStrip;
-        exposures[i].serial = std::to_string(i + 1);
-        exposures[i].latitude = 30 + (strip % 2 ? PerStrip - 1 - along : along) * 4 * Metre;
-        exposures[i].longitude = 114 + strip * 25 * Metre;
-        const double drift = 5 * std::sin(i / 13.), noise = (i * 7 % 5 - 2) * 0.05;
-        if (i != Lost)
-            photos.push_back({"DJI_" + std::to_string(photos.size() + 1),
-                              "",
-                              {.latitude = exposures[i].latitude + (drift + noise) * Metre,
-                               .longitude = exposures[i].longitude + (drift / 2 - noise) * Metre}});
-    }
-    const auto pairs = PairPhotos(exposures, photos);
-    ASSERT_TRUE(pairs);
-    for (std::size_t i = 0; i < Count; ++i)
-        if (std::abs(int(i) - Lost) > 1) {
-            EXPECT_EQ(pairs->photos[i], std::vector{i - (i > Lost)}) << i;
+    for (const bool isLine : {false, true}) {
+        auto exposures = Exposures(std::vector<std::string>(Count));
+        std::vector<PhotoFile> photos;
+        for (int i = 0; i < Count; ++i) {
+            const int strip = i / PerStrip, along = i % PerStrip;
+            exposures[i].latitude = 30 + (strip % 2 ? PerStrip - 1 - along : along) * 4 * Metre;
+            exposures[i].longitude = 114 + strip * 25 * Metre;
+            const double drift = 5 * std::sin(i / 13.), noise = (i * 7 % 5 - 2) * 0.05;
+            if (i != Lost || isLine)
+                photos.push_back(
+                    {"DJI_" + std::to_string(photos.size() + 1),
+                     "",
+                     {.latitude = exposures[i].latitude + (drift + noise) * Metre,
+                      .longitude = exposures[i].longitude + (drift / 2 - noise) * Metre}});
         }
+        if (isLine)
+            exposures.erase(exposures.begin() + Lost);
+        for (std::size_t i = 0; i < exposures.size(); ++i)
+            exposures[i].serial = std::to_string(i + 1);
+        const auto pairs = PairPhotos(exposures, photos);
+        ASSERT_TRUE(pairs);
+        for (std::size_t i = 0; i < exposures.size(); ++i)
+            if (std::abs(int(i) - Lost) > 1) {
+                const std::size_t photo = i < Lost ? i : isLine ? i + 1 : i - 1;
+                EXPECT_EQ(pairs->photos[i], std::vector{photo}) << isLine << ' ' << i;
+            }
+    }
 }
 
 /// Both fit, for both flights have a shot each second; but then the others were taken at no flight.
