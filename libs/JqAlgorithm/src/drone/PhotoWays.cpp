@@ -17,7 +17,7 @@ const std::array<PhotoWays::Card, 2> PhotoWays::Cards{{{0.997, 1e-4, 1e-6}, {0.0
 namespace {
 
 constexpr double NextLostShot = 0.4;
-constexpr double LostLastLines = 1e-4; // or first ones
+constexpr double LostLastLines = 1e-5; // or first ones
 constexpr double Foreign = 1e-8;       // and yet it has the number of one of the flight's
 
 /// Makes the sum one, and returns what it was.
