@@ -19,6 +19,7 @@ namespace {
 constexpr double NextLostShot = 0.4;
 constexpr double LostLastLines = 1e-5; // or first ones
 constexpr double Foreign = 1e-8;       // and yet it has the number of one of the flight's
+constexpr double OneOfTwo = 0.1;       // of one number is the flight's
 
 /// Makes the sum one, and returns what it was.
 double Normalise(std::span<double> row)
@@ -196,6 +197,16 @@ double PhotoWays::LostAmong(int lens, int first, int end) const
     return most > 0 ? most : 1;
 }
 
+/// How often a photo that isn't the flight's has the number of one of its exposures.
+double PhotoWays::LetStranger(std::size_t photo) const
+{
+    const auto isLike = [&](std::size_t other) {
+        return other < m_photos.size() && m_photos[other].number == m_photos[photo].number &&
+               m_photos[other].lens == m_photos[photo].lens;
+    };
+    return !m_moments.AreItsOwn() ? 1 : isLike(photo - 1) || isLike(photo + 1) ? OneOfTwo : Foreign;
+}
+
 /// How likely this photo wasn't taken at the exposure that the numbers give it.
 double PhotoWays::OfOther(const Card& card, std::size_t photo, std::size_t lead) const
 {
@@ -205,8 +216,7 @@ double PhotoWays::OfOther(const Card& card, std::size_t photo, std::size_t lead)
     // That one left no photo, and the photo's own line beside it is missing.
     const double often =
         card.lostShots * card.extraPhotos * LostAmong(lens, number - 1, number + 1);
-    return often * m_leads[lead].beside +
-           (m_moments.AreItsOwn() ? Foreign : 1) * m_strangers[photo];
+    return often * m_leads[lead].beside + LetStranger(photo) * m_strangers[photo];
 }
 
 double PhotoWays::GoBack(const Take& take)

@@ -49,6 +49,7 @@ private:
     void LoseShots(Row states);
     void LowerDrifts(std::span<const PhotoLikelihoods::OfLead> before, Row states, Row extras);
     void Weigh(std::size_t photo);
+    double LetStranger(std::size_t photo) const;
     double OfOther(const Card& card, std::size_t photo, std::size_t lead) const;
     double LostAmong(int lens, int first, int end) const;
     double GoBack(const Take& take);
