@@ -19,7 +19,7 @@ namespace {
 constexpr double NextLostShot = 0.4;
 constexpr double LostLastLines = 1e-5; // or first ones
 constexpr double Foreign = 1e-8;       // and yet it has the number of one of the flight's
-constexpr double OneOfTwo = 0.1;       // of one number is the flight's
+constexpr double SameNumber = 0.1;     // another photo has it, and is the flight's
 
 /// Makes the sum one, and returns what it was.
 double Normalise(std::span<double> row)
@@ -204,7 +204,9 @@ double PhotoWays::LetStranger(std::size_t photo) const
         return other < m_photos.size() && m_photos[other].number == m_photos[photo].number &&
                m_photos[other].lens == m_photos[photo].lens;
     };
-    return !m_moments.AreItsOwn() ? 1 : isLike(photo - 1) || isLike(photo + 1) ? OneOfTwo : Foreign;
+    return !m_moments.AreItsOwn()                   ? 1
+           : isLike(photo - 1) || isLike(photo + 1) ? SameNumber
+                                                    : Foreign;
 }
 
 /// How likely this photo wasn't taken at the exposure that the numbers give it.
