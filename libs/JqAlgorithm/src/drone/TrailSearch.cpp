@@ -123,6 +123,10 @@ private:
             }))
             return; // their numbers have told all
         const std::size_t count = m_moments.photos.size();
+        PhotoTrail plain(count, trail.leads[count / 2]); // as if nothing was lost
+        plain.isOwn = trail.isOwn;
+        plain.Learn(m_moments, RightLater);
+        Add(plain);
         for (const int by : {-2, -1, 1, 2})
             for (const std::size_t first : {std::size_t(0), count / 2}) { // all photos, or half
                 PhotoTrail other = trail;
