@@ -8,6 +8,7 @@
 #include "flightlayers/StripRigidNetwork.h"
 #include "flightlayers/StripSampler.h"
 #include "flightlayers/TrackSegments.h"
+#include "gnss/GpsTime.h"
 #include "pointcloud/LasSources.h"
 #include "pointcloud/PointCloudPackageProcessor.h"
 #include "text/Utf8.h"
@@ -20,6 +21,7 @@ namespace {
 
 using namespace JqAlgorithm;
 using namespace JqDomain;
+using JqDomain::Gnss::GpsMinusUtcSeconds;
 using Stage = FlightLayerAnalysisStage;
 
 bool IsFile(const std::string& path)

@@ -19,18 +19,6 @@ struct NumberedPhoto {
     JqDomain::DjiGimbalAngles record{};
 };
 
-/// When a flight's exposures were made, in GPS seconds.
-struct FlightTime {
-    double begin = NAN, end = NAN;
-
-    /// Or shortly before or after.
-    bool Has(double time) const
-    {
-        constexpr double BetweenFlights = 30; // seconds
-        return time > begin - BetweenFlights && time < end + BetweenFlights;
-    }
-};
-
 /// Reads "7" or "23_LV". Nothing when a camera can't give such a number.
 std::optional<NumberedPhoto> NumberedPhotoOf(const std::string& key);
 

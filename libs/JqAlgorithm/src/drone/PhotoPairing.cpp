@@ -222,16 +222,6 @@ std::ptrdiff_t CountMissing(const PhotoPairs& pairs)
 
 } // namespace
 
-FlightTime TimeOfFlight(std::span<const DjiMrkExposure> exposures)
-{
-    FlightTime time;
-    for (const DjiMrkExposure& exposure : exposures) {
-        time.begin = std::fmin(time.begin, Gnss::ExposureTime(exposure));
-        time.end = std::fmax(time.end, Gnss::ExposureTime(exposure));
-    }
-    return time;
-}
-
 std::string_view NameWithoutCopyMark(std::string_view baseName)
 {
     return baseName.substr(0, baseName.find_first_of(" (", baseName.rfind('_') + 1));

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "drone/FlightTime.h"
 #include "drone/NumberedPhoto.h"
 
 #include <functional>
@@ -34,8 +35,6 @@ struct PhotoPairs {
 
 /// Whether two photos are one picture.
 using IsCopy = std::function<bool(std::size_t one, std::size_t other)>;
-
-FlightTime TimeOfFlight(std::span<const JqDomain::DjiMrkExposure> exposures);
 
 /// Finds the photos of a flight's exposures by their places, times and numbers, so that a missing
 /// photo or MRK line never shifts the others. Gives nothing when no photo can be told from its

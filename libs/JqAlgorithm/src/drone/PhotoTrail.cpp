@@ -40,7 +40,7 @@ double AtEnds(const PhotoTrail& trail, const FlightMoments& moments)
 
 } // namespace
 
-void PhotoTrail::Learn(const FlightMoments& moments, double share)
+void PhotoTrail::Learn(const FlightMoments& moments)
 {
     std::vector<PhotoMatch> matches;
     for (std::size_t i = 0; i < leads.size(); ++i)
@@ -49,7 +49,7 @@ void PhotoTrail::Learn(const FlightMoments& moments, double share)
             !(std::abs(exposure->place - moments.photos[i].place) > MostDistanceFromOwnPlace))
             matches.push_back({&moments.photos[i], exposure});
     clock.Learn(matches);
-    places.Learn(matches, share, moments.usualSpeed);
+    places.Learn(matches, moments.usualSpeed);
 }
 
 void PhotoTrail::Follow(const FlightMoments& moments)

@@ -18,8 +18,8 @@ struct PhotoTrail {
         : leads(photos, lead), isOwn(photos, true), clock{.ahead = clockAhead}
     {
     }
-    /// Takes the errors from photos of which at least this share has its own exposure.
-    void Learn(const FlightMoments& moments, double share);
+    /// Takes the errors from the photos, of which about half should have their own exposures.
+    void Learn(const FlightMoments& moments);
     /// Weighs all ways of the photos along the exposures by these errors, and takes for each photo
     /// the likeliest exposure.
     void Follow(const FlightMoments& moments);

@@ -9,6 +9,7 @@ namespace {
 
 // Seconds: a photo has the last place that the drone knew.
 constexpr double UsualLag = 0.15;
+constexpr double Half = 0.5; // of the photos
 
 /// By chance: at regular intervals all may lie at the same place of their strips.
 template <class Offsets>
@@ -22,7 +23,7 @@ Offsets SomeOf(const Offsets& offsets)
 
 } // namespace
 
-void PlaceErrors::Learn(const std::vector<PhotoMatch>& matches, double share, double usualSpeed)
+void PlaceErrors::Learn(const std::vector<PhotoMatch>& matches, double usualSpeed)
 {
     Offsets offsets;
     for (const auto& [photo, exposure] : matches)
@@ -31,7 +32,7 @@ void PlaceErrors::Learn(const std::vector<PhotoMatch>& matches, double share, do
     if (offsets.empty())
         return;
     const Offsets some = SomeOf(offsets);
-    Guess(some, share);
+    Guess(some);
     PlaceErrors late{.lag = lag, .spread = std::max(spread, std::abs(bias))};
     Fit(some, true);
     late.Fit(some, false);
@@ -43,7 +44,7 @@ void PlaceErrors::Learn(const std::vector<PhotoMatch>& matches, double share, do
         FitDrifting(offsets);
 }
 
-void PlaceErrors::Guess(const Offsets& offsets, double share)
+void PlaceErrors::Guess(const Offsets& offsets)
 {
     constexpr double Near = 0.1; // metres
     double least = INFINITY;
@@ -51,7 +52,7 @@ void PlaceErrors::Guess(const Offsets& offsets, double share)
         PlaceErrors guess{.lag = guessedLag};
         for (const PlaneOffset guessedBias : {PlaneOffset(), guess.MiddleOf(offsets)}) {
             guess.bias = guessedBias;
-            guess.spread = guess.SpreadBy(offsets, share);
+            guess.spread = guess.SpreadBy(offsets, Half);
             double cost = guess.Cost(0);
             for (const Offset& offset : offsets) // also those that are farther off
                 cost += std::log1p(std::norm(guess.ErrorOf(offset)) / (Near * Near));
@@ -158,7 +159,7 @@ void PlaceErrors::FitDrifting(const Offsets& offsets)
                                offsets[i].velocityError});
         PlaceErrors change = guess;
         change.bias *= 1 - lasting;
-        change.spread = change.SpreadBy(changes, 0.5);
+        change.spread = change.SpreadBy(changes, Half);
         change.Fit(SomeOf(changes), true);
         guess.lag = change.lag;
         guess.bias = {};

@@ -12,8 +12,8 @@ struct PlaceErrors {
     double spread = 5;  ///< about all that, metres
     PlaceDrift drift{};
 
-    /// Takes them from photos of which at least this share has its own exposure.
-    void Learn(const std::vector<PhotoMatch>& matches, double share, double usualSpeed);
+    /// Takes them from photos of which about half should have their own exposures.
+    void Learn(const std::vector<PhotoMatch>& matches, double usualSpeed);
     /// What speaks against such errors, as a logarithm.
     double Cost(double usualSpeed) const;
 
@@ -55,7 +55,7 @@ private:
         constexpr double LagOfOne = 0.1; // seconds, of photos that aren't late elsewhere
         return (lag * lag + LagOfOne * LagOfOne) * velocityError * velocityError;
     }
-    void Guess(const Offsets& offsets, double share);
+    void Guess(const Offsets& offsets);
     PlaneOffset MiddleOf(const Offsets& offsets) const;
     double SpreadBy(const Offsets& offsets, double share) const;
     void Fit(const Offsets& offsets, bool hasBias);

@@ -10,7 +10,6 @@ namespace {
 
 constexpr double Doubt = 1e-4;   // the most that may speak for other exposures
 constexpr double Hopeless = 100; // by cost
-constexpr double RightAtFirst = 0.3, RightLater = 0.5; // of the photos, at least
 
 bool AreAlike(const PhotoTrail& one, const PhotoTrail& other)
 {
@@ -78,7 +77,7 @@ private:
             if (!m_found.empty() && ((trail.cost >= Best().cost && AreAlike(trail, Best())) ||
                                      trail.cost > Best().cost + Hopeless + CostOfSpread(trail)))
                 return;
-            trail.Learn(m_moments, pass == 0 ? RightAtFirst : RightLater);
+            trail.Learn(m_moments);
         }
         const auto known = std::ranges::find_if(
             m_found, [&](const PhotoTrail& other) { return AreAlike(other, trail); });
@@ -125,14 +124,14 @@ private:
         const std::size_t count = m_moments.photos.size();
         PhotoTrail plain(count, trail.leads[count / 2]); // as if nothing was lost
         plain.isOwn = trail.isOwn;
-        plain.Learn(m_moments, RightLater);
+        plain.Learn(m_moments);
         Add(plain);
         for (const int by : {-2, -1, 1, 2})
             for (const std::size_t first : {std::size_t(0), count / 2}) { // all photos, or half
                 PhotoTrail other = trail;
                 for (std::size_t i = first; i < count; ++i)
                     other.leads[i] += by;
-                other.Learn(m_moments, RightAtFirst);
+                other.Learn(m_moments);
                 Add(other);
             }
     }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "drone/FlightTime.h"
 #include "drone/NumberedPhoto.h"
 
 #include <span>

@@ -149,12 +149,11 @@ PhotoTrail TrailByTime(const FlightMoments& moments, const Timeline& timeline, d
 /// As if no photo were missing before the first one, or behind the last.
 std::vector<PhotoTrail> TrailsByNumber(const FlightMoments& moments)
 {
-    constexpr double Half = 0.5;
     std::vector<PhotoTrail> trails;
     for (const int lead : {moments.first - moments.photos.front().number,
                            moments.last - moments.photos.back().number}) {
         trails.emplace_back(moments.photos.size(), lead);
-        trails.back().Learn(moments, Half); // also of a clock that was set in flight
+        trails.back().Learn(moments); // also of a clock that was set in flight
         trails.back().places = {};
     }
     return trails;

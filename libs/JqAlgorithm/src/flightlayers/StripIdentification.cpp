@@ -3,6 +3,7 @@
 #include "AngleUnits.h"
 #include "OrderStatistics.h"
 #include "flightlayers/TrackSegments.h"
+#include "gnss/GpsTime.h"
 #include "trajectory/GpsWeekTime.h"
 
 namespace JqAlgorithm {
@@ -249,7 +250,7 @@ double UnwrapGpsTime(double time, double reference)
 bool AreInUtc(const std::vector<Track>& segments,
               const std::vector<JqDomain::PointCloudPackagePoint>& cloud)
 {
-    return DistanceFromDrone(cloud, segments, GpsMinusUtcSeconds) <
+    return DistanceFromDrone(cloud, segments, JqDomain::Gnss::GpsMinusUtcSeconds) <
            DistanceFromDrone(cloud, segments, 0) / 2;
 }
 

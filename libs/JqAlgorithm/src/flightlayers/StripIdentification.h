@@ -23,8 +23,6 @@ int FindStripOfPoint(double time, EastNorth place,
 /// A cloud's time on the scale of the trajectories, in the week nearest to `reference`.
 double UnwrapGpsTime(double time, double reference);
 
-inline constexpr double GpsMinusUtcSeconds = 18; // since 2017
-
 /// Whether the tracks count UTC, as some programs write them, though the cloud has GPS time: then
 /// its points lie around a later place of the drone.
 bool AreInUtc(const std::vector<Track>& segments,

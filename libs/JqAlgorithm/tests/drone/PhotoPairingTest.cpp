@@ -39,6 +39,13 @@ std::vector<JqDomain::DjiMrkExposure> Exposures(const std::vector<std::string>& 
     return exposures;
 }
 
+/// As a drone that missed none.
+void CountLines(std::vector<JqDomain::DjiMrkExposure>& exposures)
+{
+    for (int serial = 0; auto& exposure : exposures)
+        exposure.serial = std::to_string(++serial);
+}
+
 std::vector<PhotoFile> Named(const std::vector<std::string>& names)
 {
     std::vector<PhotoFile> photos;
@@ -254,8 +261,7 @@ TEST(PairPhotos, PlaceAndTimeTellWhereAShotWasLost)
         }
         if (!c.hasLine)
             exposures.erase(exposures.begin() + Event);
-        for (std::size_t i = 0; i < exposures.size(); ++i)
-            exposures[i].serial = std::to_string(i + 1);
+        CountLines(exposures);
         const auto pairs = PairPhotos(exposures, photos, "DJI_202405011000_001_Timestamp");
         ASSERT_TRUE(pairs) << c.name;
         EXPECT_EQ(pairs->photos, expected) << c.name;
@@ -367,8 +373,7 @@ TEST(PairPhotos, APhotoWithoutALineBesideALostShotGetsNone)
                               {.latitude = exposures[i].latitude, .longitude = 114}});
     }
     exposures.erase(exposures.begin() + WithoutLine);
-    for (std::size_t i = 0; i < exposures.size(); ++i)
-        exposures[i].serial = std::to_string(i + 1);
+    CountLines(exposures);
     const auto pairs = PairPhotos(exposures, photos);
     ASSERT_TRUE(pairs);
     for (std::size_t i = 0; i < exposures.size(); ++i)
@@ -472,8 +477,7 @@ TEST(PairPhotos, PlacesThatDriftTellWhereAShotOrALineWasLost)
         }
         if (isLine)
             exposures.erase(exposures.begin() + Lost);
-        for (std::size_t i = 0; i < exposures.size(); ++i)
-            exposures[i].serial = std::to_string(i + 1);
+        CountLines(exposures);
         const auto pairs = PairPhotos(exposures, photos);
         ASSERT_TRUE(pairs);
         for (std::size_t i = 0; i < exposures.size(); ++i)

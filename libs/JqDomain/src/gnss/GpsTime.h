@@ -19,6 +19,7 @@ inline constexpr std::array<std::string_view, 18> LeapSecondDates = {
     "1981-07-01", "1982-07-01", "1983-07-01", "1985-07-01", "1988-01-01", "1990-01-01",
     "1991-01-01", "1992-07-01", "1993-07-01", "1994-07-01", "1996-01-01", "1997-07-01",
     "1999-01-01", "2006-01-01", "2009-01-01", "2012-07-01", "2015-07-01", "2017-01-01"};
+inline constexpr double GpsMinusUtcSeconds = LeapSecondDates.size(); ///< since the last of them
 
 constexpr double GpsWeekToGpsSeconds(int week, double secondsOfWeek)
 {

@@ -3,6 +3,7 @@
 #include "Errors.h"
 #include "drone/PosFields.h"
 #include "files/TextFile.h"
+#include "gnss/GpsTime.h"
 #include "text/FiniteNumber.h"
 
 #include <QFile>
@@ -20,8 +21,6 @@ using Lines = QList<QStringView>;
 constexpr int FieldCount = 16;
 enum Field { Time = 0, Rover = 1, Solution = 3, Latitude = 13, Longitude = 14, Height = 15 };
 using Fields = QVarLengthArray<QStringView, FieldCount>;
-
-constexpr double GpsMinusUtcSeconds = 18; // since 2017
 
 QString ReadPosText(const QString& path)
 {
@@ -146,7 +145,7 @@ std::vector<DjiPosEpoch> ParsePosRecords(const Lines& lines, qsizetype first,
             ThrowRuntimeError(QString("第%1行：%2").arg(i + 1).arg(fault.what()));
         }
         if (timeSystem == DjiPosTimeSystem::Utc)
-            epochs.back().time += GpsMinusUtcSeconds;
+            epochs.back().time += Gnss::GpsMinusUtcSeconds;
     }
     Require(!epochs.empty(), "POS文件中没有有效数据行");
     return epochs;

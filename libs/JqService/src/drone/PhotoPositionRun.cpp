@@ -7,6 +7,7 @@
 #include "drone/GimbalRotation.h"
 #include "files/FolderListing.h"
 #include "gnss/LocalFrame.h"
+#include "gnss/conversion/ReceiverHeights.h"
 #include "text/NumberText.h"
 
 #include <map>
@@ -181,9 +182,8 @@ void PhotoPositionRun::ReportMisplaced(const QString& mrkName)
 /// ellipsoidal one.
 void PhotoPositionRun::CheckHeights(std::vector<double> rises, const QString& mrkName)
 {
-    constexpr double MostErrorInFlight = 15; // of a position from ranges alone
     const double rise = std::abs(JqAlgorithm::MedianOf(std::move(rises)));
-    if (rise <= MostErrorInFlight)
+    if (rise <= JqAlgorithm::Gnss::MostReceiverError)
         return;
     ++m_sortiesAtOtherHeight;
     m_report.Error("错误：计算的大地高与无人机自带的相差约 %1 米，"

@@ -1,6 +1,7 @@
 #include "rinex/ControlPointMatch.h"
 
 #include "coordinates/GeodeticConversions.h"
+#include "gnss/conversion/ReceiverHeights.h"
 #include "text/NumberText.h"
 #include "text/Utf8.h"
 
@@ -13,9 +14,9 @@ namespace JqService {
 namespace {
 
 using namespace JqDomain;
+using JqAlgorithm::Gnss::MostReceiverError;
 
 constexpr double LargestOffset = 100; // metres; a receiver alone finds itself within tens
-constexpr double LargestRise = 15;    // where it finds its latitude and longitude to that
 
 } // namespace
 
@@ -52,7 +53,7 @@ std::string DescribeMisplacement(const std::vector<RinexControlPoint>& points,
     const std::string name = QFileInfo(ToQString(file.path)).fileName().toStdString();
     const double rise = std::abs(point.ellipsoidalHeight - file.ellipsoidalHeight);
     const bool isUnknown = file.x == 0 && file.y == 0 && file.z == 0;
-    if (!isUnknown && distance <= LargestRise && rise > LargestRise)
+    if (!isUnknown && distance <= MostReceiverError && rise > MostReceiverError)
         return name + " 的概略高程与控制点 " + point.name + " 相差约 " +
                JqShared::FormatFixedNumber(rise, 0) + " 米，请核实控制点的高程是不是大地高";
     if (isUnknown || distance <= LargestOffset)

@@ -12,7 +12,6 @@ using namespace JqDomain::Gnss;
 
 std::string FindHeightsAboveSea(const Project& project, std::span<const CoordinateRow> rows)
 {
-    constexpr double MostReceiverError = 15; // metres, of a position from ranges alone
     constexpr std::size_t FewestReceivers = 3;
     std::array<std::vector<double>, 3> away; // east, north, up
     for (const ObservationFile& file : project.files | std::views::filter(IsStaticObservation)) {
