@@ -2,6 +2,7 @@
 
 #include "files/TextFile.h"
 #include "text/NumberText.h"
+#include "text/TextColumns.h"
 #include "text/TextFields.h"
 
 #include <QString>
@@ -30,9 +31,14 @@ std::string Utf8(QStringView text)
     return text.toString().toStdString();
 }
 
+std::optional<double> ReadableNumber(QStringView text)
+{
+    return JqShared::FieldAs<double>(JqShared::Trimmed(Utf8(text)));
+}
+
 double Number(QStringView text)
 {
-    return JqShared::ParseNumberOrZero(Utf8(text));
+    return ReadableNumber(text).value_or(0);
 }
 
 double Rounded(double number, int decimals)
@@ -66,38 +72,48 @@ std::optional<QString> FindMarker(QStringView record, char16_t kind)
     return std::nullopt;
 }
 
-/// "0883000+1234567d"; fine records have one digit more.
-void TakeAngles(QStringView& data, double fineness, TriangleHeightObservation& shot)
+/// "0883000+1234567d"; fine records have one digit more. False for anything else.
+bool TakeAngles(QStringView& data, double fineness, TriangleHeightObservation& shot)
 {
-    shot.zenithAngle = Rounded(Number(TakeUntil(data, u"+")) / (10000 * fineness), 4);
-    shot.horizontalAngle = Rounded(Number(TakeUntil(data, u"d")) / (10000 * fineness), 4);
+    const auto zenith = ReadableNumber(TakeUntil(data, u"+"));
+    const auto horizontal = ReadableNumber(TakeUntil(data, u"d"));
+    if (!zenith || !horizontal)
+        return false;
+    shot.zenithAngle = Rounded(*zenith / (10000 * fineness), 4);
+    shot.horizontalAngle = Rounded(*horizontal / (10000 * fineness), 4);
+    return true;
 }
 
 /// "+00123456m" and the angles.
-void ReadMeasurement(QStringView data, double fineness, TriangleHeightObservation& shot)
+bool ReadMeasurement(QStringView data, double fineness, TriangleHeightObservation& shot)
 {
     shot.slopeDistance = Rounded(Number(TakeUntil(data, u"m")) / (1000 * fineness), 3);
-    TakeAngles(data, fineness, shot);
+    return TakeAngles(data, fineness, shot);
+}
+
+bool HasShotMark(QStringView record)
+{
+    return record.contains(u'<') || record.contains(u'?') || record.contains(u'(');
 }
 
 std::optional<TriangleHeightObservation> ParseShot(QStringView record)
 {
     const bool isAngleOnly = record.contains(u'<');
     const bool isFine = !record.contains(u'?');
-    if (!isAngleOnly && isFine && !record.contains(u'('))
-        return std::nullopt;
 
     TriangleHeightObservation shot;
     shot.pointName = Utf8(TakeUntil(record, u"_").mid(1));
     QStringView code;
     if (isAngleOnly) {
         TakeUntil(record, u"<");
-        TakeAngles(record, 1, shot);
+        if (!TakeAngles(record, 1, shot))
+            return std::nullopt;
         shot.slopeDistance = JqDomain::NoSlopeDistance;
         TakeUntil(record, u"_*");
         code = TakeUntil(record, u"_");
     } else {
-        ReadMeasurement(TakeUntil(record, u"_").mid(2), isFine ? 10 : 1, shot);
+        if (!ReadMeasurement(TakeUntil(record, u"_").mid(2), isFine ? 10 : 1, shot))
+            return std::nullopt;
         code = TakeUntil(record, u"_").mid(1);
     }
     shot.code = Utf8(code.sliced(code.indexOf(u'`') + 1));
@@ -130,8 +146,11 @@ public:
         } else if (const auto targetMarker = FindMarker(record, u'-')) {
             const QStringView head = TakeUntil(record, *targetMarker);
             ReadStationTarget(head, record);
-        } else if (const auto shot = ParseShot(record)) {
-            AddShot(*shot);
+        } else if (HasShotMark(record)) {
+            if (const auto shot = ParseShot(record))
+                AddShot(*shot);
+            else if (record.startsWith(u'+'))
+                m_warnings.push_back("GT3 记录不完整，已忽略：" + Utf8(record));
         }
     }
 
@@ -140,12 +159,10 @@ private:
     {
         m_targetName = Utf8(TakeUntil(tail, u"_"));
         m_isOpened = false;
-        if (!head.contains(u'?'))
-            return;
         TriangleHeightObservation orientation{.code = "110", .targetHeight = Number(tail)};
         TakeUntil(head, u"_ ?+");
-        ReadMeasurement(head, 1, orientation);
-        AddStation(orientation);
+        if (ReadMeasurement(head, 1, orientation))
+            AddStation(orientation);
     }
 
     void AddShot(const TriangleHeightObservation& shot)
@@ -190,13 +207,17 @@ std::vector<TriangleHeightObservation> ParseGt3Text(const QByteArray& bytes,
 
     // Every record ends with ",", a height and "_".
     std::vector<TriangleHeightObservation> observations;
-    RecordReader reader(observations, warnings);
+    std::vector<std::string> doubts;
+    RecordReader reader(observations, doubts);
     while (rest.contains(u',')) {
         QString record = TakeUntil(rest, u",").toString();
         record += TakeUntil(rest, u"_");
         reader.Read(record);
     }
-    if (!observations.empty() && (rest.startsWith(u'+') || ParseShot(rest)))
+    if (observations.empty()) // it is no GT3 file at all, and much would be listed
+        return {};
+    std::ranges::move(doubts, std::back_inserter(warnings));
+    if (rest.startsWith(u'+') || HasShotMark(rest))
         warnings.push_back("GT3 文件的最后一条记录不完整，已忽略");
     return observations;
 }

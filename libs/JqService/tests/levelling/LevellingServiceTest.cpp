@@ -128,11 +128,13 @@ TEST_F(LevellingService, AStationMeasuredAgainCountsOnceAndTheBookSaysSo)
 
 TEST_F(LevellingService, FilesWithoutUsableRecordsReplaceNothing)
 {
-    const std::string old = Write("old", "old"), junk = Write("junk", "no records");
+    const std::string old = Write("old", "old"),
+                      junk = Write("junk", "\n<name>P(1), ?</name>_1_,2_+<a>,3");
     const std::string oneFace = Write("left.HVS", "A,108,0,90,100,1.5\n");
 
-    EXPECT_EQ(Service::ConvertGt3ToHvs({In("none"), old}).message,
-              "GT3 文件解析失败或无有效观测数据");
+    for (const std::string& input : {In("none"), junk})
+        EXPECT_EQ(Service::ConvertGt3ToHvs({input, old}).message,
+                  "GT3 文件解析失败或无有效观测数据");
     EXPECT_EQ(Service::CreateBookFromGt3({junk, old}).message, "GT3 文件解析失败或无有效观测数据");
     EXPECT_EQ(Service::CreateBookFromGt3({gt3, ""}).message, "F3 直出 Excel 输入或输出路径为空");
     EXPECT_EQ(Service::CreateBookFromHvs({junk, old}).message, "HVS 文件解析失败或无有效观测数据");
