@@ -8,7 +8,6 @@ void DualViewSync::start(ViewKind leader, Time now)
 {
     *this = {};
     m_lastUse[leader] = now;
-    m_projectedStarts = leader == ViewKind::Projected;
 }
 
 ViewKind DualViewSync::lastUsedView() const
@@ -20,12 +19,10 @@ ViewKind DualViewSync::lastUsedView() const
 std::optional<ViewKind> DualViewSync::takeLeader(Time now)
 {
     const bool first = !std::exchange(m_synced, true);
-    if (first && m_projectedStarts)
-        return ViewKind::Projected;
     const ViewKind last = lastUsedView();
-    if (m_lastUse[last] && now - *m_lastUse[last] <= std::chrono::milliseconds(600))
-        return last;
-    return first ? std::optional(ViewKind::Planar) : std::nullopt;
+    const bool isRecent =
+        m_lastUse[last] && now - *m_lastUse[last] <= std::chrono::milliseconds(600);
+    return first || isRecent ? std::optional(last) : std::nullopt;
 }
 
 } // namespace Terrolan

@@ -12,7 +12,7 @@ class DualViewSync {
 public:
     using Time = std::chrono::steady_clock::time_point;
 
-    /// Forgets all that went before; the first copy goes out from `leader`.
+    /// Forgets all that went before; `leader` counts as the view used last.
     void start(ViewKind leader, Time now);
     void noteInteraction(ViewKind view, Time now) { m_lastUse[view] = now; }
 
@@ -25,7 +25,6 @@ public:
 private:
     PerView<std::optional<Time>> m_lastUse;
     bool m_synced = false;
-    bool m_projectedStarts = false;
 };
 
 } // namespace Terrolan

@@ -115,6 +115,10 @@ TEST(DualViewSync, TheLastUsedViewLeadsFor600Ms)
     sync.noteInteraction(Planar, at(6200));
     EXPECT_EQ(sync.takeLeader(at(6800)), Planar);
     EXPECT_EQ(sync.takeLeader(at(6801)), std::nullopt);
+
+    sync.start(Projected, at(7000));
+    sync.noteInteraction(Planar, at(7100));
+    EXPECT_EQ(sync.takeLeader(at(8000)), Planar) << "what the user has just done there is kept";
 }
 
 TEST_F(Views, OnlyAViewInSightWritesThePosition)
