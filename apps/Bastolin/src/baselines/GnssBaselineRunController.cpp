@@ -3,7 +3,6 @@
 #include "baselines/GnssBaselineProgressDialog.h"
 #include "baselines/GnssProcessingSettingsDialog.h"
 #include "gnss/baselines/BaselineTasks.h"
-#include "gnss/baselines/PpkTrajectories.h"
 #include "tables/GnssTexts.h"
 #include "window/DialogWidgets.h"
 
@@ -35,12 +34,9 @@ QString PpkBaseText(const JqWorkflow::GnssProjectController& controller, const s
 QStringList MisplacedBases(const std::vector<BaselineProcessingResult>& results)
 {
     QStringList notes;
-    for (const BaselineProcessingResult& result : results) {
-        const QString message = ToQString(result.message);
-        if (const qsizetype at = message.indexOf(JqService::Gnss::MisplacedBaseNote);
-            result.success && at >= 0)
-            notes << message.sliced(at);
-    }
+    for (const BaselineProcessingResult& result : results)
+        if (result.success && !result.solution.ppkBaseWarning.empty())
+            notes << ToQString(result.solution.ppkBaseWarning);
     notes.removeDuplicates();
     return notes;
 }

@@ -2,7 +2,6 @@
 #include "baselines/GnssBaselineProgressDialog.h"
 #include "baselines/GnssBaselineRunController.h"
 #include "gnss/ObservedNetwork.h"
-#include "gnss/baselines/PpkTrajectories.h"
 #include "gnss/store/ProcessingDirectory.h"
 
 #include <QLabel>
@@ -37,13 +36,13 @@ protected:
                     std::this_thread::sleep_for(std::chrono::milliseconds(2));
                 result.canceled = ids[0] == hanging;
                 result.success = !result.canceled && ids[0] != failing;
-                result.message = message;
+                result.solution.ppkBaseWarning = baseWarning;
                 onResult(result);
                 return std::vector{result};
             });
     }
 
-    std::string message;       // of every result
+    std::string baseWarning;   // of every result
     bool takesFolders = false; // as the real worker does
 
     QDialog* progressDialog() { return window.findChild<QDialog*>("gnssBaselineProgress"); }
@@ -80,16 +79,14 @@ TEST_F(BaselineRun, TakesTheResultsAndListsTheFailures)
 TEST_F(BaselineRun, ShowsOnceThatABaseIsMisplacedBeforeAnythingIsComputedFromIt)
 {
     openFiles({StaticFile("A"), KinematicFile("R"), KinematicFile("S")});
-    const std::string note =
-        JqService::Gnss::MisplacedBaseNote + std::string(" 222 m，请核对：A.24o");
-    message = "动态轨迹：9 个历元，固定 9 个；" + note;
+    baseWarning = "相差约 222 m";
     useWorker({}, {});
     QStringList order;
     answers.inDialog(
         [&](QDialog& dialog) { order << dialog.findChild<QPlainTextEdit*>()->toPlainText(); });
     emit context.requests.processBaselines({.finished = [&](bool) { order << "photos"; }});
     waitForJob();
-    EXPECT_EQ(order, QStringList({ToQString(note), "photos"}));
+    EXPECT_EQ(order, QStringList({"相差约 222 m", "photos"}));
 }
 
 TEST_F(BaselineRun, EscapeCancelsAndKeepsWhatWasSolved)

@@ -44,6 +44,8 @@ QJsonObject SolveKinematicFile(const QJsonObject& request, Exchange& exchange)
     };
     // Without RTKLIB's correlations, which may be indefinite.
     const Covariance covariance{variance(0), 0, 0, variance(1), 0, variance(2)};
+    const QString summary =
+        QString("动态轨迹：%1 个历元，固定 %2 个").arg(epochs.size()).arg(fixed);
     return {{"engine", TrajectoryEngine},
             {"status", shown.IsFixed() ? "Fixed" : "Float"},
             {"frequencyMode", "PPK"},
@@ -58,8 +60,8 @@ QJsonObject SolveKinematicFile(const QJsonObject& request, Exchange& exchange)
             {"fixedEpochs", fixed},
             {"qualifiedEpochs", fixed},
             {"configuration", trajectory.configuration},
-            {"message", QString("动态轨迹：%1 个历元，固定 %2 个").arg(epochs.size()).arg(fixed) +
-                            trajectory.note}};
+            {"ppkBaseWarning", trajectory.baseWarning},
+            {"message", trajectory.MessageOf(summary)}};
 }
 
 } // namespace Gorvath

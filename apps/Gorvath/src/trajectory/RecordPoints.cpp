@@ -81,7 +81,8 @@ QJsonObject SolvePoint(const ObservationFile& point, std::vector<SolvedEpoch> ep
     for (const SolvedEpoch& epoch : epochs)
         ratios.push_back(epoch.ratio);
     return {{"success", true},
-            {"message", (fixed ? "固定解" : "浮点解：整周模糊度未能固定") + trajectory.note},
+            {"message", trajectory.MessageOf(fixed ? "固定解" : "浮点解：整周模糊度未能固定")},
+            {"ppkBaseWarning", trajectory.baseWarning},
             {"engine", TrajectoryEngine},
             {"status", fixed ? "Fixed" : "Float"},
             {"frequencyMode", "PPK"},

@@ -2,7 +2,6 @@
 
 #include "Errors.h"
 #include "gnss/Matrix3.h"
-#include "gnss/baselines/PpkTrajectories.h"
 #include "gnss/results/PpkTrajectoryReader.h"
 #include "rtklib/RtklibProcess.h"
 #include "text/Utf8.h"
@@ -128,10 +127,9 @@ Trajectory SolveTrajectory(const TrajectoryTask& task, Period period, Exchange& 
     for (SolvedEpoch& epoch : trajectory.epochs)
         epoch.position = epoch.position + shift;
     if (const double error = Length(shift); error > 0) // all photos are off by as much
-        trajectory.note = QString("；%1 %2 m，请核对：%3")
-                              .arg(JqService::Gnss::MisplacedBaseNote)
-                              .arg(error, 0, 'f', 0)
-                              .arg(ToQString(task.base.name));
+        trajectory.baseWarning = QString("基站坐标与其观测值相差约 %1 m，请核对：%2")
+                                     .arg(error, 0, 'f', 0)
+                                     .arg(ToQString(task.base.name));
 
     WriteTrajectory(exchange.Path("trajectory.pos"), trajectory.epochs);
     WriteTrajectory(exchange.Path("solution.pos"), trajectory.epochs);

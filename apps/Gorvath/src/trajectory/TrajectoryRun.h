@@ -11,7 +11,12 @@ struct Trajectory {
     std::vector<SolvedEpoch> epochs; // never empty
     int observedEpochs = 0;          // of the rover
     QString configuration;
-    QString note; // for the user; mostly empty
+    QString baseWarning; // for the user; mostly empty
+
+    QString MessageOf(const QString& solution) const
+    {
+        return baseWarning.isEmpty() ? solution : solution + "；" + baseWarning;
+    }
 };
 
 /// Where the rover's antenna was at each of its epochs in the period. Leaves "trajectory.pos",

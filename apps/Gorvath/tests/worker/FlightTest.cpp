@@ -117,7 +117,8 @@ TEST_F(Flight, NeitherSinksHighAboveTheBaseNorBendsWithItsPosition)
     const auto baseShift = flight.base.mark.east * 300;
     importFlight(baseShift);
     const auto result = solve();
-    EXPECT_THAT(result.message, HasSubstr("；基站坐标与其观测值相差约 30"));
+    EXPECT_THAT(result.solution.ppkBaseWarning, HasSubstr("相差约 30"));
+    EXPECT_THAT(result.message, EndsWith("；" + result.solution.ppkBaseWarning));
     const auto errors = flight.errorsOf(result.directoryPath + "/trajectory.pos", baseShift);
     EXPECT_EQ(errors.fixed, 601);
     EXPECT_LT(errors.worst, 0.02);
@@ -127,7 +128,7 @@ TEST_F(Flight, NeitherSinksHighAboveTheBaseNorBendsWithItsPosition)
 TEST_F(Flight, SaysThatItsBaseLiesTwentyMetresOff)
 {
     importFlight(flight.base.mark.north * 20);
-    EXPECT_THAT(solve().message, HasSubstr("；基站坐标与其观测值相差约 "));
+    EXPECT_NE(solve().solution.ppkBaseWarning, "");
 }
 
 TEST_F(Flight, ACancelLeavesNoProgramBehind)

@@ -25,6 +25,7 @@ struct Baseline {
     std::string observationEnd;
     std::string ppkBaseCoordinateSource;
     Triple ppkBaseGeodetic{};
+    std::string ppkBaseWarning;  // the base stood elsewhere, and all positions are as far off
     std::string observationMode; // "Static", "Kinematic", "PpkPoint"
     std::string solutionStatus;  // such as "Fixed"
     std::string frequencyMode;

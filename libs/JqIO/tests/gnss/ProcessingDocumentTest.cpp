@@ -89,6 +89,8 @@ TEST(ProcessingDocument, MendsOlderAndOddMembers)
     EXPECT_TRUE(ReadWith("tasks/0/result/hasRatio", "").tasks[0].result.hasRatio);
     EXPECT_EQ(ReadWith("tasks/0/result/observationMode", "").tasks[0].result.observationMode,
               "Static");
+    EXPECT_EQ(ReadWith("tasks/0/result/ppkBaseWarning", "").tasks[0].result.ppkBaseWarning,
+              "基站坐标与其观测值相差约 27 m，请核对：a.26o");
     EXPECT_EQ(ReadWith("tasks/0/hasResult", "false").tasks[0].result, Baseline{.enabled = false});
     EXPECT_TRUE(ReadWith("tasks/0/processingSettings", "{}").tasks[0].hasOwnSettings);
     EXPECT_EQ(ReadWith("settings", "").processingSettings, ProcessingSettings());

@@ -198,10 +198,9 @@ TEST_F(DronePhotos, ABaseThatIsOnlyRoughlyPlacedIsNamed)
     project.controls = {{.id = "n2", .coordinate = SitePosition}};
     EXPECT_THAT(WarnOfRoughBases(project, nullptr), testing::IsEmpty());
 
-    project.tasks[0].message = "固定；基站坐标与其观测值相差约 27 m，请核对：a.26o";
-    EXPECT_THAT(
-        WarnOfRoughBases(project, nullptr),
-        ElementsAre("基站坐标与其观测值相差约 27 m，请核对：a.26o。全部照片会一起偏移这么多"));
+    project.tasks[0].result.ppkBaseWarning = "相差约 27 m";
+    EXPECT_THAT(WarnOfRoughBases(project, nullptr),
+                ElementsAre("相差约 27 m。全部照片会一起偏移这么多"));
 }
 
 TEST_F(DronePhotos, StayWhenTheirFlightFails)

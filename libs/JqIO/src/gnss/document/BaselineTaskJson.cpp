@@ -76,6 +76,7 @@ void ResultMembers(auto member, auto& result)
     member("observationUsageSignals", result.observationUsageSignals);
     member("observationUsageSignature", result.observationUsageSignature);
     member("ppkBaseCoordinateSource", result.ppkBaseCoordinateSource);
+    member("ppkBaseWarning", result.ppkBaseWarning);
     member("previousRatio1", result.previousRatio1);
     member("previousRatio2", result.previousRatio2);
     member("processingAttempts", result.processingAttempts);
@@ -137,6 +138,10 @@ Baseline ResultFromJson(const QJsonObject& object, const BaselineTask& task)
     result.hasRatio = object[u"hasRatio"].toBool(true);
     if (!object[u"observationMode"].isString())
         result.observationMode = "Static";
+    // Nor had they this one: the warning ended the task's message.
+    if (const auto at = task.message.find("基站坐标与其观测值相差约");
+        !object.contains(u"ppkBaseWarning") && at != std::string::npos)
+        result.ppkBaseWarning = task.message.substr(at);
 
     result.delta = ReadCoordinateTriple(object[u"delta"]);
     result.covariance = CovarianceFromJson(object[u"covariance"]);

@@ -9,9 +9,6 @@
 
 namespace JqService::Gnss {
 
-/// In the message of a solution whose positions are all off by as much as the base.
-inline constexpr char MisplacedBaseNote[] = "基站坐标与其观测值相差约";
-
 /// The file that holds the trajectory of the task's result; empty when there is none.
 std::string FindTaskTrajectoryFile(const JqDomain::Gnss::BaselineTask& task);
 

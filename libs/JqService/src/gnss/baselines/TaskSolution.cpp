@@ -55,6 +55,7 @@ void ReadStatistics(const QJsonObject& result, Baseline& solution)
     member("processingModelSignature", solution.processingModelSignature);
     member("observationUsageEpochs", solution.observationUsageEpochs);
     member("observationUsageSignals", solution.observationUsageSignals);
+    member("ppkBaseWarning", solution.ppkBaseWarning);
 }
 
 void ReadSegmentConsistency(const QJsonObject& segments, Baseline& solution)

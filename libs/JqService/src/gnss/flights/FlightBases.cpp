@@ -3,7 +3,6 @@
 #include "FindRecord.h"
 #include "gnss/LocalFrame.h"
 #include "gnss/baselines/BaselineTasks.h"
-#include "gnss/baselines/PpkTrajectories.h"
 #include "gnss/baselines/StationCoordinate.h"
 #include "gnss/flights/DronePhotoStatus.h"
 #include "text/AngleText.h"
@@ -68,9 +67,8 @@ std::vector<std::string> WarnOfRoughBases(const Project& project, const Adjustme
                      : nullptr;
             if (!base || !seen.insert(base->station).second)
                 continue;
-            if (const auto at = task->message.find(MisplacedBaseNote);
-                isSolved && at != std::string::npos)
-                warnings.push_back(task->message.substr(at) + "。全部照片会一起偏移这么多");
+            if (isSolved && !task->result.ppkBaseWarning.empty())
+                warnings.push_back(task->result.ppkBaseWarning + "。全部照片会一起偏移这么多");
             if (!HasRoughPosition(project, *base))
                 continue;
             const AdjustedPoint* point =
