@@ -37,6 +37,7 @@ MapOsgbLayers::MapOsgbLayers(WorkbenchContext& context) : m_context(context)
                 return id.view == ViewKind::Planar ? zoomToPlanarOsgb(id, label)
                                                    : zoomToProjectedOsgb(id, label);
             },
+        .system = [this](const LayerId& id) { return m_systems[id]; },
         .reordered =
             [this](ViewKind view) {
                 if (view == ViewKind::Planar)
@@ -104,6 +105,7 @@ void MapOsgbLayers::load(ViewKind view, const ReadModel& read, const LoadTexts& 
     const LayerId id = model.layerIn(view);
     removeTiles(id);
     m_layers[id] = tiles;
+    m_systems[id] = model.index.srs;
     m_context.layers.addLayer(id, name);
     messages.appendLog(texts.done.arg(name, QString::number(tiles.size())));
     messages.showStatus(texts.status.arg(name));

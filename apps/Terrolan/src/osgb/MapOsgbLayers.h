@@ -39,6 +39,7 @@ private:
 
     WorkbenchContext& m_context;
     std::map<LayerId, Tiles> m_layers;
+    std::map<LayerId, std::string> m_systems; // that their metadata declare
 };
 
 } // namespace Terrolan

@@ -197,6 +197,7 @@ void OsgbLayerController::choosePlanarFolder()
     startLoad("平面加载失败", std::bind_front(FindModelIn, folder), [this](const ReadModel& read) {
         (void)JqShared::Attempt(nullptr, [&] { SaveUnlessPresent(*read.model); });
         m_mapLayers.loadPlanarOsgb(read);
+        m_context.planes.compare(read.model->layerIn(ViewKind::Planar));
     });
 }
 
@@ -211,6 +212,7 @@ void OsgbLayerController::chooseProjectedFolder()
               [this](const ReadModel& read) {
                   SaveUnlessPresent(*read.model);
                   m_mapLayers.loadProjectedOsgb(read);
+                  m_context.planes.compare(read.model->layerIn(ViewKind::Projected));
               });
 }
 

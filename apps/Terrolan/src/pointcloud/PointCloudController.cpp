@@ -58,6 +58,11 @@ PointCloudController::PointCloudController(WorkbenchContext& context)
         .show = std::bind_front(&PointCloudController::setLayerVisible, this),
         .remove = std::bind_front(&PointCloudController::removeLayer, this),
         .zoom = std::bind_front(&PointCloudController::zoomToLayer, this),
+        .system =
+            [this](const LayerId& id) {
+                const auto layer = findLayer(id);
+                return layer ? layer->system : "";
+            },
     });
 
     connect(&context.views, &ViewArea::cameraChanged, this, [this](ViewKind view) {

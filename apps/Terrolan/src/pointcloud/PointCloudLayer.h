@@ -18,6 +18,7 @@ struct PointCloudLayer {
     std::uint16_t colorIndex = 0;
     bool visible = true;
     std::set<std::string> fileKeys; // of the files when they were loaded
+    std::string system;             // that the package or the first file declares; may be empty
 
     std::shared_ptr<PointCloudData> packageData;
     std::shared_ptr<JqcBlockStream> blockStream;

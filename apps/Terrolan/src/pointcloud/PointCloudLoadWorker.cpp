@@ -1,5 +1,6 @@
 #include "pointcloud/PointCloudLoadWorker.h"
 
+#include "pointcloud/LasConversionService.h"
 #include "pointcloud/LasSources.h"
 #include "text/NameList.h"
 #include "text/Utf8.h"
@@ -19,6 +20,7 @@ void LoadPackage(const PointCloudLoadWorker& load, const ProgressCallback& progr
 {
     layer.packageData =
         std::make_shared<PointCloudData>(load.sources.front(), load.colorMode, progress, canceled);
+    layer.system = layer.packageData->info().coordinateReference;
     if (load.withWholeView)
         layer.packageData->loadWholeView(canceled);
 }
@@ -39,6 +41,10 @@ void LoadIntoMemory(const PointCloudLoadWorker& load, const ProgressCallback& pr
 
     layer.directData = std::make_shared<DirectLasPointCloudData>(*layer.directStore, load.colorMode,
                                                                  progress, canceled);
+    (void)JqShared::Attempt(nullptr, [&] {
+        layer.system = DeVozService::LasConversionService::DeclaredSystem(
+            layer.directStore->Sources().front());
+    });
 }
 
 /// The names of the sources that were written after the package: again, or only as copies. Each may

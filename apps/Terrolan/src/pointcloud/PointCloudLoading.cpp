@@ -89,6 +89,7 @@ bool PointCloudController::load(const QStringList& paths, ViewKind view)
             m_context.messages.report(QString("已加载点云：%1").arg(name));
             for (const QString& remark : result.remarks)
                 m_context.messages.report(remark);
+            m_context.planes.compare(id);
         });
     return true;
 }

@@ -1,6 +1,5 @@
 #include "raster/PlanarRasterController.h"
 
-#include "GdalSpatialReference.h"
 #include "app/LastDirectory.h"
 #include "forms/Choosers.h"
 #include "layers/LayerPaths.h"
@@ -66,6 +65,11 @@ PlanarRasterController::PlanarRasterController(WorkbenchContext& context)
         .show = std::bind_front(&PlanarRasterController::setLayerVisible, this),
         .remove = std::bind_front(&PlanarRasterController::removePlanarRasterLayer, this),
         .zoom = std::bind_front(&PlanarRasterController::zoomToLayer, this),
+        .system =
+            [this](const LayerId& id) {
+                const OsgPlanarImageLayer* found = layer(id);
+                return found ? found->system() : "";
+            },
         .reordered =
             [this](ViewKind view) {
                 if (view == ViewKind::Planar)
@@ -93,8 +97,7 @@ void PlanarRasterController::choosePlanarRasterFile(const FileCommand& command)
         const QString loaded = QString("已加载 %1：%2").arg(label, shownPath);
         m_context.messages.appendLog(loaded);
         m_context.messages.showStatus(WithNote(loaded, added ? added->remark() : ""));
-        if (const QString warning = added ? describeOtherPlane(*added) : ""; !warning.isEmpty())
-            QMessageBox::warning(&m_context.window, "坐标系不一致", warning);
+        m_context.planes.compare(PlanarIdOf(command.kind, path));
     } else {
         QMessageBox::warning(&m_context.window, QString("%1 加载失败").arg(label),
                              QString("所选文件未能加载：%1\n%2").arg(shownPath, reason).trimmed());
@@ -151,39 +154,6 @@ bool PlanarRasterController::loadPlanarImageLayer(const QString& chosenPath, Lay
             [this, dialog, id] { checkFirstScreen(dialog, id); });
     }
     return true;
-}
-
-/// Empty when no other raster in sight declares another plane, or the user knows of the two: each
-/// is drawn at its own coordinates. A site's local system can't be compared with others.
-QString PlanarRasterController::describeOtherPlane(const OsgPlanarImageLayer& added)
-{
-    const auto readPlane = [](const OsgPlanarImageLayer& layer, OGRSpatialReference& system) {
-        return JqGdal::ReadUntrustedSystem(layer.system(), system) && !system.IsLocal();
-    };
-    OGRSpatialReference own, other;
-    if (!readPlane(added, own))
-        return {};
-    const auto isTold = [&](const std::string& system) {
-        return std::ranges::any_of(m_toldPlanes, [&](const auto& told) {
-            return JqGdal::LieOnOnePlane(told.first, added.system()) &&
-                   JqGdal::LieOnOnePlane(told.second, system);
-        });
-    };
-    QStringList others;
-    for (const auto& [id, shown] : m_layers) {
-        const std::string& system = shown->system();
-        if (!shown->isVisible() || !readPlane(*shown, other) ||
-            JqGdal::LieOnOnePlane(added.system(), system) || isTold(system))
-            continue;
-        m_toldPlanes.insert(m_toldPlanes.end(),
-                            {{added.system(), system}, {system, added.system()}});
-        others << QString("%1 的是 %2").arg(ToQString(shown->name()), other.GetName());
-    }
-    if (others.isEmpty())
-        return {};
-    return QString("%1 的坐标系是 %2，%3。平面视图按各自的坐标显示，不作转换，"
-                   "它们的位置不能互相对照。")
-        .arg(ToQString(added.name()), own.GetName(), others.join("，"));
 }
 
 void PlanarRasterController::registerLayer(const LayerId& id, OsgPlanarImageLayer& added)
@@ -267,8 +237,6 @@ bool PlanarRasterController::removePlanarRasterLayer(const LayerId& id)
 {
     m_view.scene().removeImageLayer(layer(id));
     m_layers.erase(id);
-    if (m_layers.empty())
-        m_toldPlanes.clear();
     m_context.messages.appendLog(QString("已删除二维图层：%1").arg(ShownPath(id.source)));
     return true;
 }

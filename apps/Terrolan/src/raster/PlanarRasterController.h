@@ -35,7 +35,6 @@ private:
     struct FileCommand;
 
     void choosePlanarRasterFile(const FileCommand& command);
-    QString describeOtherPlane(const OsgPlanarImageLayer& added);
     void registerLayer(const LayerId& id, OsgPlanarImageLayer& added);
     void buildNextPyramid();
     void usePyramid(const LayerId& id);
@@ -47,9 +46,8 @@ private:
 
     WorkbenchContext& m_context;
     OsgPlanarWidget& m_view;
-    std::map<LayerId, OsgPlanarImageLayer*> m_layers;              // the scene owns them
-    std::vector<std::pair<std::string, std::string>> m_toldPlanes; // that they differ, both ways
-    QList<LayerId> m_withoutPyramid;                               // that are yet to get one
+    std::map<LayerId, OsgPlanarImageLayer*> m_layers; // the scene owns them
+    QList<LayerId> m_withoutPyramid;                  // that are yet to get one
     JqShared::BackgroundJob m_pyramidJob;
 };
 

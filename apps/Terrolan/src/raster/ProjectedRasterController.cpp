@@ -78,6 +78,10 @@ ProjectedRasterController::ProjectedRasterController(WorkbenchContext& context)
     };
     family.remove = std::bind_front(&ProjectedRasterController::removeProjectedRasterLayer, this);
     family.zoom = std::bind_front(&ProjectedRasterController::zoomToProjectedImageLayer, this);
+    family.system = [this](const LayerId& id) {
+        const ImageLayerEntry* layer = m_view.images().find(NameOf(id));
+        return layer ? layer->projectionWkt : "";
+    };
     family.reordered = [this](ViewKind view) {
         if (view == ViewKind::Projected)
             applyLayerOrder();
@@ -103,6 +107,7 @@ void ProjectedRasterController::chooseProjectedDsmFile()
     const QString loaded = QString("已加载投影三维 DSM：%1").arg(ShownPath(path));
     m_messages.appendLog(loaded);
     m_messages.showStatus(loaded);
+    m_context.planes.compare(ProjectedIdOf(Dsm, CleanLayerPath(path)));
 }
 
 void ProjectedRasterController::chooseProjectedDomFile()

@@ -64,6 +64,12 @@ const LayerFamily* LayerRegistry::familyOf(const LayerId& id) const
     return nullptr;
 }
 
+std::string LayerRegistry::systemOf(const LayerId& id) const
+{
+    const LayerFamily* family = familyOf(id);
+    return family && family->system ? family->system(id) : "";
+}
+
 QStringList LayerRegistry::unsavedAmong(const QList<LayerId>& ids) const
 {
     QStringList names;

@@ -38,6 +38,8 @@ struct LayerFamily {
     std::function<bool(const LayerId& id)> isUnsaved;
     /// Without it the family's layers can't be zoomed to. `label` is for messages.
     std::function<bool(const LayerId& id, const QString& label)> zoom;
+    /// The coordinate system that the layer's file declares, as GDAL reads it; empty when none.
+    std::function<std::string(const LayerId& id)> system;
     /// Any layer of that view, of any family, has come, gone, moved or been shown or hidden.
     std::function<void(ViewKind view)> reordered;
     /// The user has chosen a layer of any family.
@@ -70,6 +72,9 @@ public:
     /// For a family that has removed, shown or hidden a layer of its own accord.
     void dropLayerItem(const LayerId& id);
     void setLayerChecked(const LayerId& id, bool visible);
+
+    /// What the layer's file declares as its coordinate system; empty when nothing.
+    std::string systemOf(const LayerId& id) const;
 
     /// As if the user had asked for it. False when no family has acted.
     bool setLayerVisible(const LayerId& id, bool visible);

@@ -6,8 +6,8 @@ namespace Terrolan {
 
 WorkbenchContext::WorkbenchContext(QxRibbon::RibbonWindow& mainWindow)
     : window(mainWindow), messages(window), views(window, messages),
-      layers(window, messages, views), input(window, views), commands(mainWindow, messages),
-      shutdown(messages, views)
+      layers(window, messages, views), planes(window, layers), input(window, views),
+      commands(mainWindow, messages), shutdown(messages, views)
 {
     QObject::connect(&layers, &LayerRegistry::layerAboutToVanish, &input,
                      [this](const LayerId& id) {

@@ -4,6 +4,7 @@
 #include "shell/InputRouter.h"
 #include "shell/LayerRegistry.h"
 #include "shell/Messages.h"
+#include "shell/PlaneComparison.h"
 #include "shell/Shutdown.h"
 #include "shell/UnsavedWork.h"
 #include "shell/ViewArea.h"
@@ -26,6 +27,7 @@ struct WorkbenchContext {
     Messages messages;
     ViewArea views;
     LayerRegistry layers;
+    PlaneComparison planes;
     InputRouter input;
     CommandTable commands;
     Shutdown shutdown;

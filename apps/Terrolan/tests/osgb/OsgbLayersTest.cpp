@@ -9,6 +9,7 @@
 #include "osgb/OsgbDataset.h"
 #include "planar/PlanarPictures.h"
 #include "projected/Projected3DWidget.h"
+#include "raster/TestRaster.h"
 
 #include <sys/stat.h>
 
@@ -164,6 +165,31 @@ TEST_F(OsgbLayers, AModelLiesOnItsOwnSurfaceInTheProjectedView)
 
     context().layers.removeLayerById(id);
     EXPECT_FALSE(showsGround(ViewKind::Projected));
+}
+
+TEST_F(OsgbLayers, AModelOnAnotherPlaneThanTheRasterBeneathIsShownWithAWarning)
+{
+    TestRaster{.bands = 1, .type = GDT_Float32}.Write(home.utf8Path("dsm.tif"));
+    write("同一平面");
+    model.epsg = 4547;
+    write("邻带");
+    write("局部");
+    home.write("局部/metadata.xml", "<ModelMetadata><SRS>ENU:30.7,117.05</SRS>"
+                                    "<SRSOrigin>0,0,0</SRSOrigin></ModelMetadata>");
+    const auto warningFor = [&](Command command, const QString& name) {
+        const auto before = answers.boxes().size();
+        load(command, name);
+        return answers.boxes().size() > before ? answers.lastBox().text.toStdString() : "";
+    };
+    EXPECT_EQ(warningFor(Command::ProjectedDsm, "dsm.tif"), "");
+    EXPECT_EQ(warningFor(Command::ProjectedOsgb, "同一平面"), "");
+    EXPECT_THAT(warningFor(Command::ProjectedOsgb, "邻带"),
+                AllOf(StartsWith("邻带 的坐标系是 CGCS2000 / 3-degree Gauss-Kruger CM 114E，"),
+                      HasSubstr(" 的是 CGCS2000 / 3-degree Gauss-Kruger CM 117E。")));
+    EXPECT_EQ(warningFor(Command::PlanarOsgb, "邻带"), "");
+    EXPECT_EQ(warningFor(Command::PlanarDsm, "dsm.tif"), "") << "he has read that";
+    EXPECT_THAT(warningFor(Command::PlanarOsgb, "局部"),
+                StartsWith("局部 的坐标系是 ENU:30.7,117.05，"));
 }
 
 TEST_F(OsgbLayers, TheModelHigherInThePlanarTreeCoversTheOther)

@@ -7,6 +7,7 @@
 #include "pointcloud/PointCloudPackageWorkflow.h"
 #include "pointcloud/TestCloud.h"
 #include "projected/Projected3DWidget.h"
+#include "raster/TestRaster.h"
 #include "workbench/Controllers.h"
 
 #include <QComboBox>
@@ -166,6 +167,32 @@ TEST_F(PointCloudLayers, APackageSaysWhenItsCloudWasConvertedAgain)
             load(view, {package});
             EXPECT_EQ(status().contains("source.las 比点云包新"), isChanged);
         }
+    }
+}
+
+TEST_F(PointCloudLayers, ACloudOnAnotherPlaneThanTheRasterBeneathIsShownWithAWarning)
+{
+    TestRaster().Write(home.utf8Path("dom.tif"));
+    ASSERT_TRUE(window->controllers().planarRasters.loadPlanarImageLayer(home.path("dom.tif"),
+                                                                         LayerKind::Dom, "test"));
+    const struct {
+        int epsg;
+        bool isPacked;
+        const char* warning;
+    } cases[] = {
+        {0, false, ""},
+        {4548, false, ""},
+        {4548, true, ""},
+        {4549, false, "4549 的坐标系是 CGCS2000 / 3-degree Gauss-Kruger CM 120E，dom 的是 "},
+        {4549, true, ""}, // is told
+        {32650, true, "32650 的坐标系是 WGS 84 / UTM zone 50N，dom 的是 "},
+    };
+    for (const auto& [epsg, isPacked, warning] : cases) {
+        const QString path = home.path(QString("%1.las").arg(epsg));
+        WriteCloud(path.toStdString(), {}, {.epsg = epsg});
+        const SeenBox box = load(Planar, {isPacked ? PackCloud(path) : path});
+        EXPECT_EQ(box.title, *warning ? "坐标系不一致" : "") << epsg;
+        EXPECT_THAT(box.text.toStdString(), testing::StartsWith(warning));
     }
 }
 

@@ -2,6 +2,7 @@
 #include "ViewAtRest.h"
 #include "forms/PathField.h"
 #include "osgb/MadeUpModel.h"
+#include "raster/RasterPackageWorkflow.h"
 #include "vector/KmlTargetDialog.h"
 
 #include <QLineEdit>
@@ -191,14 +192,22 @@ TEST_F(KmlLayers, OnAMapWithZoneNumbersThePointGetsOneToo)
 TEST_F(KmlLayers, OnAMapInUtmThePointLiesInUtmToo)
 {
     constexpr double Scale = 0.9996;
-    TestRaster dsm = VillageDsm();
-    dsm.epsg = 32650;
-    dsm.geoTransform[0] = 500'000 + Scale * (MarkEast - 500'000) - 50;
-    dsm.geoTransform[3] = Scale * MarkNorth + 50;
-    loadDsm(Command::PlanarDsm, dsm);
-    load(Command::LoadKmlToPlanar);
-    EXPECT_NEAR(overlay().points.at(0).x(), dsm.geoTransform[0] + 50, 0.01);
-    EXPECT_NEAR(overlay().points.at(0).y(), dsm.geoTransform[3] - 50, 0.01);
+    const double east = 500'000 + Scale * (MarkEast - 500'000), north = Scale * MarkNorth;
+    TestRaster{.geoTransform = {east - 16, 0.5, 0, north + 16, 0, -0.5}, .epsg = 32650}.Write(
+        home.utf8Path("a.tif"));
+    ASSERT_TRUE(DeVozWorkflow::RasterPackageWorkflow()
+                    .Build({home.utf8Path("a.tif"), home.utf8Path("a.jdom")})
+                    .success);
+    for (const char* map : {"a.tif", "a.jdom"}) {
+        const LayerId id{ViewKind::Planar, LayerKind::Dom, home.path(map)};
+        ASSERT_TRUE(
+            window->controllers().planarRasters.loadPlanarImageLayer(id.source, id.kind, "test"));
+        load(Command::LoadKmlToPlanar);
+        const auto& mark = window->controllers().kml.layers().back().content.features.at(0);
+        EXPECT_NEAR(mark.parts[0][0].x, east, 0.01) << map;
+        EXPECT_NEAR(mark.parts[0][0].y, north, 0.01) << map;
+        context().layers.removeLayerById(id);
+    }
 }
 
 TEST_F(KmlLayers, BesideLayersInALocalFrameTheT47FileIsAskedFor)
