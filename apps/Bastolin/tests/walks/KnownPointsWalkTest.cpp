@@ -108,7 +108,8 @@ private:
         job.compute();
         judge(job, isAlone ? "舍去后" : "改正后");
         expectPlane(job);
-        EXPECT_EQ(accusedBy(job.outcome.doubts), std::vector<std::string>()) << "once more";
+        const bool fitsNoPlane = week.isBent && Worst(job.errors()) > Limit;
+        EXPECT_TRUE(fitsNoPlane || accusedBy(job.outcome.doubts).empty()) << "once more";
     }
 
     void judge(const KnownPointsJob& job, const char* when)

@@ -105,6 +105,24 @@ TEST(FitChecks, WhoIsAccusedFollowsFromWhatTheOthersCheck)
     }
 }
 
+// They lie nearly on a line, and the network reaches 3 km to its side.
+TEST(FitChecks, APlaneThroughKnownHeightsIsDoubtedFarFromThemIfNoGeoidLeansLikeThat)
+{
+    for (const double error : {0., 0.04}) {
+        FittedNetwork network(HeightFittingType::Plane);
+        network.Know("P1", {0, 0, 14});
+        network.Know("P2", {0, 0, 14 + error});
+        network.Know("P3", {0, 0, 14});
+        network.Fit();
+        for (const auto mode : {AdjustmentMode::Free, AdjustmentMode::TwoDimensional}) {
+            const auto result = RunConstrainedAdjustment(network.project, mode);
+            const auto doubt = FindQuietDoubt(network.project, result);
+            EXPECT_EQ(doubt.substr(0, doubt.find(" P9")),
+                      error > 0 ? "参加高程拟合的共同点离" : "");
+        }
+    }
+}
+
 TEST(FitChecks, KnownPlacesThatAgreeOnAnImpossibleScaleAreDoubted)
 {
     FittedNetwork network(HeightFittingType::Plane);

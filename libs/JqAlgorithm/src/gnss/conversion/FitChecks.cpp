@@ -69,6 +69,24 @@ std::string DescribeOldFit(const KnownTargets& left, CommonPointFitKind kind)
            "，再重新计算并应用";
 }
 
+/// By how much the fitted height there can be off while the known ones are right: if the geoid lay
+/// further away, it would lean as it hardly does in any mountains.
+double LargestHeightError(const CoordinateRow& there, std::span<const CoordinateRow> known)
+{
+    constexpr double SteepGeoid = 1.5e-4;
+    const auto undulation = [](const CoordinateRow& row) {
+        return row.height.value_or(NAN) - row.targetHeight.value_or(NAN);
+    };
+    double largest = HUGE_VAL;
+    for (const CoordinateRow& row : known) {
+        const auto [north, east] = *row.plane;
+        const double distance = std::hypot(north - (*there.plane)[0], east - (*there.plane)[1]);
+        const double rise = std::abs(undulation(there) - undulation(row));
+        largest = std::fmin(largest, rise + SteepGeoid * distance);
+    }
+    return largest;
+}
+
 } // namespace
 
 // Two points fit at any turn and scale, and between the planes of two meridians only centimetres
@@ -188,15 +206,25 @@ FitHolds FindFitHolds(const Project& project, CommonPointFitKind kind, const Kno
 std::string FindWeakFit(const Project& project, CommonPointFitKind kind,
                         std::span<const CoordinateRow> rows, double least, double most)
 {
-    const FitHolds holds = FindFitHolds(project, kind, FindFittedPoints(project, kind), rows);
-    const auto weakest =
-        std::ranges::max_element(holds, {}, [](const auto& hold) { return hold.second.leverage; });
-    const double error =
-        weakest == holds.end() ? 0 : KnownSigma * std::sqrt(weakest->second.leverage);
+    const bool isPlane = kind == CommonPointFitKind::Plane;
+    const KnownTargets fitted = FindFittedPoints(project, kind);
+    const FitHolds holds = FindFitHolds(project, kind, fitted, rows);
+    std::vector<CoordinateRow> known;
+    std::ranges::copy_if(rows, std::back_inserter(known), [&](const CoordinateRow& row) {
+        return row.adjusted && row.plane && fitted.contains(row.name);
+    });
+    const auto errorAt = [&](const CoordinateRow& row) {
+        const auto hold = holds.find(row.name);
+        if (hold == holds.end() || !row.plane)
+            return 0.;
+        const double error = KnownSigma * std::sqrt(hold->second.leverage);
+        return isPlane || error < least ? error : std::min(error, LargestHeightError(row, known));
+    };
+    const auto weakest = std::ranges::max_element(rows, {}, errorAt);
+    const double error = weakest == rows.end() ? 0 : errorAt(*weakest);
     if (error < least || error >= most)
         return {};
-    const bool isPlane = kind == CommonPointFitKind::Plane;
-    return std::string(isPlane ? "参加平面" : "参加高程") + "拟合的共同点离 " + weakest->first +
+    return std::string(isPlane ? "参加平面" : "参加高程") + "拟合的共同点离 " + weakest->name +
            " 较远或分布不足，那一带的" + (isPlane ? " X、Y " : "高程 H ") + "可能偏差 " +
            JqShared::FormatFixedNumber(error, 1) + " m：请在那里增加已知点";
 }

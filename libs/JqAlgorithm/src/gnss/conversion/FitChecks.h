@@ -47,7 +47,7 @@ FitHolds FindFitHolds(const JqDomain::Gnss::Project& project,
                       std::span<const JqDomain::Gnss::CoordinateRow> rows);
 
 /// Names the point where errors of some centimetres in the common points grow most, because it lies
-/// far beyond them. Empty for less than `least` or more than `most` metres.
+/// far beyond them and no geoid forbids it. Empty for less than `least` or more than `most` metres.
 std::string FindWeakFit(const JqDomain::Gnss::Project& project,
                         JqDomain::Gnss::CommonPointFitKind kind,
                         std::span<const JqDomain::Gnss::CoordinateRow> rows, double least = 0.5,

@@ -96,7 +96,7 @@ std::string FindQuietDoubt(const Project& project, const AdjustmentResult& resul
     if (HasFourParameters(project.projection) && place.values.empty() && position.values.empty())
         return "网中没有已知点可以对照，它的位置可能只是接收机的单点定位：用现有的转换参数，X、Y "
                "会带上几米的偏差";
-    return FindWeakFit(project, CommonPointFitKind::Height, rows);
+    return FindWeakFit(project, CommonPointFitKind::Height, FreeRows(project, result));
 }
 
 std::vector<std::string> DescribeKnownChecks(const Project& project, const AdjustmentResult& result)
