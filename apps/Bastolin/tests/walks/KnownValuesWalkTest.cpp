@@ -43,7 +43,9 @@ private:
         adjusting("刚性约束（二维）", 3, "gnssPlanarRigidAdjustment");
         step("计算并应用参数", 6, [this] {
             leftHeightsOut = false;
-            isSettled = fit() && isTrue() && !leftHeightsOut;
+            const bool hasHeights = count(&Told::height) > 1;
+            isSettled = fit() && isTrue() && !leftHeightsOut && (hasHeights || !hadHeights);
+            hadHeights |= hasHeights;
         });
         step("保存，重开", 1, [this] { reopen(); });
 
@@ -279,6 +281,7 @@ private:
     static constexpr double Receiver = 12;
     bool isSettled = false;      // the parameters were computed from what he has told
     bool leftHeightsOut = false; // of that
+    bool hadHeights = false;     // for a fit, which stays when too few are left for another
     bool isExported = false;
     std::map<std::string, Told> results; // of yesterday, and how much of them was good
     double grownOld = 0;                 // what results lose when they become known values
