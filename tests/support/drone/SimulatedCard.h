@@ -31,7 +31,8 @@ struct CardHabits {
     bool hasTimes = false;    // in the photos' heads
     bool isSlow = false;      // as along a facade
     bool hasTimer = false;    // a photo every so many whole seconds, not metres
-    int firstNumber = 1;      // of the first flight; after 9999 comes 1
+    int firstNumber = 1;      // of the first flight
+    int lastNumber = 9999;    // of the camera, or of a folder; then comes 1
     bool countsOn = false;    // from flight to flight; else each begins with 1
     int lenses = 1;           // each gives a photo of every exposure
     int splitAfter = 0;       // photos; the others of a flight lie in a second folder
@@ -303,7 +304,7 @@ private:
                                        exposure.latitude, exposure.longitude);
             if (unsaved.contains(i))
                 continue;
-            const int own = (number++ - 1) % 9999 + 1;
+            const int own = (number++ - 1) % m_habits.lastNumber + 1;
             if (isDeleted(i, count, amid))
                 continue;
             const bool isSplit = m_habits.splitAfter > 0 && i >= m_habits.splitAfter;

@@ -1,5 +1,6 @@
 #include "drone/PhotoPairing.h"
 
+#include "drone/CameraCounter.h"
 #include "drone/TrailSearch.h"
 #include "gnss/GpsTime.h"
 #include "gnss/flights/CameraTrajectory.h"
@@ -117,35 +118,6 @@ std::vector<NumberedPhoto> CountedByTime(std::vector<NumberedPhoto> photos,
     return photos;
 }
 
-/// In the order of their numbers. Pictures without one, such as an overview, belong to no exposure.
-std::vector<NumberedPhoto> Numbered(std::span<const PhotoFile> files,
-                                    std::span<const std::size_t> chosen, std::size_t exposureCount)
-{
-    constexpr int LastNumber = NumberedPhoto::LastNumber;
-    std::vector<NumberedPhoto> photos, others;
-    for (const std::size_t i : chosen) {
-        if (files[i].baseName.empty())
-            continue;
-        const auto numbered = NumberedPhotoOf(PhotoIndexKey(files[i].baseName));
-        auto& photo = (numbered ? photos : others).emplace_back(numbered.value_or(NumberedPhoto()));
-        photo.file = i;
-        photo.takenAt = TimeOf(files[i]);
-        photo.record = files[i].record;
-    }
-    if (photos.empty())
-        return CountedByTime(std::move(others), exposureCount);
-    std::ranges::stable_sort(photos, {}, &NumberedPhoto::number);
-    // Behind the widest gap a camera begins, which may have counted to the last number on the way.
-    const auto gapBefore = [&](const NumberedPhoto& photo) {
-        const NumberedPhoto& before = &photo == &photos.front() ? photos.back() : *(&photo - 1);
-        return photo.number - before.number + (&photo == &photos.front() ? LastNumber : 0);
-    };
-    const auto first = std::ranges::max_element(photos, {}, gapBefore);
-    std::for_each(photos.begin(), first, [](auto& photo) { photo.number += LastNumber; });
-    std::rotate(photos.begin(), first, photos.end());
-    return photos;
-}
-
 /// A drone's lenses name their photos alike up to the number.
 std::string_view BeforeNumber(std::string_view baseName)
 {
@@ -173,6 +145,52 @@ std::optional<bool> WereTakenAtOnce(const PhotoFile& one, const PhotoFile& other
     if (one.folder != other.folder)
         return std::nullopt;
     return BeforeNumber(one.baseName) == BeforeNumber(other.baseName) || isCopy();
+}
+
+/// Whether some have the number of another that was taken at another time.
+bool AreThereAgain(const std::vector<NumberedPhoto>& byNumber, std::span<const PhotoFile> files,
+                   const IsCopy& isCopy)
+{
+    const NumberedPhoto* first = &byNumber.front();
+    return std::ranges::any_of(byNumber, [&](const NumberedPhoto& photo) {
+        if (photo.number != first->number)
+            first = &photo;
+        return &photo != first && WereTakenAtOnce(files[first->file], files[photo.file], [&] {
+                                      return !isCopy || isCopy(first->file, photo.file);
+                                  }) == false;
+    });
+}
+
+/// In the order of their numbers. Pictures without one, such as an overview, belong to no exposure.
+std::vector<NumberedPhoto> Numbered(std::span<const PhotoFile> files,
+                                    std::span<const std::size_t> chosen,
+                                    std::span<const DjiMrkExposure> exposures, const IsCopy& isCopy)
+{
+    std::vector<NumberedPhoto> photos, others;
+    for (const std::size_t i : chosen) {
+        if (files[i].baseName.empty())
+            continue;
+        const auto numbered = NumberedPhotoOf(PhotoIndexKey(files[i].baseName));
+        auto& photo = (numbered ? photos : others).emplace_back(numbered.value_or(NumberedPhoto()));
+        photo.file = i;
+        photo.takenAt = TimeOf(files[i]);
+        photo.record = files[i].record;
+    }
+    if (photos.empty())
+        return CountedByTime(std::move(others), exposures.size());
+    std::ranges::stable_sort(photos, {}, &NumberedPhoto::number);
+    const double time = photos.front().takenAt;
+    const bool hasClock = // which doesn't stand still
+        std::ranges::any_of(photos,
+                            [=](const auto& photo) { return std::abs(photo.takenAt - time) > 0; });
+    if (!hasClock && !AreThereAgain(photos, files, isCopy)) {
+        BeginBehindWidestGap(photos);
+    } else {
+        std::ranges::stable_sort(photos, {},
+                                 [&](const auto& photo) { return files[photo.file].folder; });
+        LetRunOn(photos, exposures);
+    }
+    return photos;
 }
 
 /// A copy in another folder belongs to the other lenses' photos by its original.
@@ -247,7 +265,7 @@ std::optional<PhotoPairs> PairPhotos(std::span<const DjiMrkExposure> exposures,
                                      const IsCopy& isCopy, const std::vector<FlightTime>& rivals)
 {
     const auto pairAmong = [&](const std::vector<std::size_t>& chosen, bool isNamed) {
-        auto pairs = PairNumbered(Numbered(photos, chosen, exposures.size()), exposures, photos,
+        auto pairs = PairNumbered(Numbered(photos, chosen, exposures, isCopy), exposures, photos,
                                   isCopy, isNamed ? std::vector<FlightTime>() : rivals);
         if (pairs && isNamed && 4 * pairs->withoutExposure.size() > 3 * chosen.size())
             return std::optional<PhotoPairs>(); // they are another flight's

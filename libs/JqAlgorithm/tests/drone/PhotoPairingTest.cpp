@@ -163,6 +163,64 @@ TEST(PairPhotos, PhotosNamedAfterACamerasNextFolderGoOnWithTheFlight)
     EXPECT_EQ(pairs->photos, (std::vector<std::vector<std::size_t>>{{0}, {1}, {2}, {3}, {4}}));
 }
 
+/// Behind 999 photos the numbers begin again, once or twice in a flight.
+TEST(PairPhotos, NumbersRunOnFromFolderToFolder)
+{
+    constexpr int Count = 2100, OfFolder = 999;
+    const struct {
+        const char* name;
+        bool areInFolders, haveTimes, havePlaces;
+        int firstNumber, goneFolder;
+        bool isPaired;
+        double clockSet = 0; // in flight, by so many seconds
+    } cases[] = {
+        {"in folders, which alone tell", true, false, false, 1, 0, true},
+        {"copied together, told by times", false, true, false, 1, 0, true},
+        {"copied together, told by places", false, false, true, 1, 0, true},
+        {"copied together, told by nothing", false, false, false, 1, 0, false},
+        {"the flight before had begun the first folder", false, true, true, 600, 0, true},
+        {"the folder amid is missing", true, true, true, 1, 1, true},
+        {"the clock was set in flight", true, true, true, 1, 0, true, 1500},
+    };
+    auto exposures = Exposures(std::vector<std::string>(Count));
+    CountLines(exposures);
+    for (int i = 0; i < Count; ++i) {
+        constexpr int PerStrip = 50;
+        const int strip = i / PerStrip, along = i % PerStrip;
+        exposures[i].latitude = 30 + (strip % 2 ? PerStrip - along : along) * 10 / 111320.;
+        exposures[i].longitude = 114 + strip * 30 / 111320.;
+    }
+    for (const auto& c : cases) {
+        std::vector<PhotoFile> photos;
+        std::vector<std::vector<std::size_t>> expected(Count);
+        for (int i = 0; i < Count; ++i) {
+            const int counted = c.firstNumber - 1 + i, folder = counted / OfFolder;
+            if (c.goneFolder > 0 && folder == c.goneFolder)
+                continue;
+            expected[i] = {photos.size()};
+            const auto& exposure = exposures[i];
+            PhotoFile& photo = photos.emplace_back();
+            photo.baseName = "DJI_" + std::to_string(counted % OfFolder + 1);
+            if (c.areInFolders)
+                photo.folder = std::to_string(100 + folder) + "MEDIA";
+            else if (folder > 0)
+                photo.baseName += " (" + std::to_string(folder + 1) + ")";
+            if (c.haveTimes)
+                photo.record.takenAt =
+                    std::floor(Gnss::ExposureTime(exposure)) + (i < 100 ? 0 : c.clockSet);
+            if (c.havePlaces) {
+                photo.record.latitude = exposure.latitude;
+                photo.record.longitude = exposure.longitude;
+            }
+        }
+        const auto pairs = PairPhotos(exposures, photos, {}, [](auto...) { return false; });
+        ASSERT_EQ(pairs.has_value(), c.isPaired) << c.name;
+        if (pairs) {
+            EXPECT_EQ(pairs->photos, expected) << c.name;
+        }
+    }
+}
+
 TEST(PairPhotos, PhotosOfOneNameAreOnePictureOrOfTwoFlights)
 {
     const auto exposures = Exposures({"1", "2"});

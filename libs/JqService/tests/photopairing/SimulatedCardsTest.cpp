@@ -166,6 +166,12 @@ TEST(SimulatedCards, TimesTellWhereNumbersFitByChance)
         {"as many first photos gone as last lines", {.deletedFirst = 2, .lostLastLines = 2}},
         {"9999 and those before it gone",
          {.firstNumber = 9998, .countsOn = true, .deletedFirst = 4}},
+        {"the camera begins another folder amid a flight",
+         {.flights = 2,
+          .isOneFolder = true,
+          .firstNumber = 980,
+          .lastNumber = 999,
+          .countsOn = true}},
         {"a short second flight has the numbers of the first one's lost photos",
          {.flights = 2, .isOneFolder = true, .deletedFirst = 12, .endsShort = true}},
     };

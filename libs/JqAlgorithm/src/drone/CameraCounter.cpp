@@ -1,0 +1,82 @@
+#include "drone/CameraCounter.h"
+
+#include "drone/FlightMoments.h"
+
+#include <utility>
+
+namespace JqAlgorithm {
+namespace {
+
+constexpr int LastOfFolder = 999;
+
+struct Taken {
+    double time; // -INFINITY when nothing tells
+    int* number;
+};
+
+/// When the drone was nearest to where a photo says that it was taken.
+double TimeAtPlace(const FlightMoments::Photo& photo, const FlightMoments& moments)
+{
+    double time = NAN, nearest = MostDistanceFromOwnPlace * MostDistanceFromOwnPlace;
+    for (const auto& exposure : moments.exposures[photo.lens])
+        if (const double distance = std::norm(exposure.place - photo.place); distance < nearest) {
+            nearest = distance;
+            time = exposure.time;
+        }
+    return time;
+}
+
+std::vector<Taken> InOrder(std::vector<NumberedPhoto>& photos,
+                           std::span<const JqDomain::DjiMrkExposure> exposures)
+{
+    const FlightMoments moments(exposures, photos, {});
+    const bool haveTimes = std::ranges::any_of(moments.photos, &FlightMoments::Photo::HasTime);
+    std::vector<Taken> taken;
+    for (std::size_t i = 0; i < photos.size(); ++i) {
+        const auto& photo = moments.photos[i];
+        const double time = haveTimes ? photo.time : TimeAtPlace(photo, moments);
+        taken.push_back({std::isnan(time) ? -INFINITY : time, &photos[i].number});
+    }
+    std::ranges::stable_sort(taken, {}, &Taken::time);
+    return taken;
+}
+
+} // namespace
+
+void LetRunOn(std::vector<NumberedPhoto>& photos,
+              std::span<const JqDomain::DjiMrkExposure> exposures)
+{
+    const auto taken = InOrder(photos, exposures);
+    const FlightTime flight = TimeOfFlight(exposures);
+    const double count = double(exposures.size()),
+                 pace = count / std::fmax(1, flight.end - flight.begin);
+    double timeBefore = NAN;
+    int before = *taken.front().number, counted = 0; // in the folders before
+    for (const auto& [time, number] : taken) {
+        const double passed = time - timeBefore, shots = std::isfinite(passed) ? passed * pace : 0;
+        const int last =
+            std::max(before, *number) > LastOfFolder ? NumberedPhoto::LastNumber : LastOfFolder;
+        const bool isNext = *number > before && *number - before < last / 2;
+        if (!isNext && shots > count) // another flight begins
+            counted = 0;
+        else if (!isNext)
+            counted += last * int(std::lround((before + shots - *number) / last));
+        before = std::exchange(*number, *number + counted);
+        timeBefore = time;
+    }
+    std::ranges::stable_sort(photos, {}, &NumberedPhoto::number);
+}
+
+void BeginBehindWidestGap(std::vector<NumberedPhoto>& photos)
+{
+    constexpr int LastNumber = NumberedPhoto::LastNumber;
+    const auto gapBefore = [&](const NumberedPhoto& photo) {
+        const NumberedPhoto& before = &photo == &photos.front() ? photos.back() : *(&photo - 1);
+        return photo.number - before.number + (&photo == &photos.front() ? LastNumber : 0);
+    };
+    const auto first = std::ranges::max_element(photos, {}, gapBefore);
+    std::for_each(photos.begin(), first, [](auto& photo) { photo.number += LastNumber; });
+    std::rotate(photos.begin(), first, photos.end());
+}
+
+} // namespace JqAlgorithm
