@@ -152,7 +152,7 @@ void PhotoPositionRun::ComputeSortie(const Sortie& sortie, const FlightPhotos& p
                        ShownPath(photos.paths[photo]));
     m_photosWithoutExposure += int(photos.pairs->withoutExposure.size());
     m_unclearPhotos += int(photos.pairs->unclear.size());
-    if (const std::string advice = AdviceOnSecondFolder(*photos.pairs); !advice.empty()) {
+    if (const std::string advice = AdviceOnSecondFolder(photos); !advice.empty()) {
         m_report.Error("错误：%1→%2", advice, mrkName);
         ++m_incompleteSorties;
     }

@@ -206,7 +206,9 @@ TEST_F(PhotoCoordinates, WhatACameraPutIntoASecondFolderIsAskedFor)
     const auto result = run();
     EXPECT_TRUE(result.hasDoubts);
     EXPECT_THAT(result.message, testing::EndsWith("；1 个架次的照片不全，原因见日志"));
-    EXPECT_THAT(errors.last().toStdString(), testing::StartsWith("错误：最后 2 次曝光没有照片"));
+    EXPECT_THAT(
+        errors.last().toStdString(),
+        testing::StartsWith("错误：从第 1000 次起，有 2 次曝光没有照片：相机在一个文件夹里"));
 }
 
 TEST_F(PhotoCoordinates, EachLensGetsItsOwnPhotoAndYaw)

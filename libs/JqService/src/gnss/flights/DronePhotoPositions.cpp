@@ -185,7 +185,7 @@ private:
         addCount(photos.pairs->withoutExposure.size(), " 张照片没有对应的曝光记录");
         addCount(photos.pairs->unclear.size(), " 张照片无法确定是哪一次曝光拍的");
         addCount(misplaced, " 张照片的计算位置远离照片自带的位置，请核实轨迹和基站坐标");
-        const std::string advice = AdviceOnSecondFolder(*photos.pairs);
+        const std::string advice = AdviceOnSecondFolder(photos);
         flight.message += advice.empty() ? "" : "。" + advice;
         if (misplaced > 0 || !advice.empty() || !photos.pairs->withoutExposure.empty() ||
             !photos.pairs->unclear.empty())
