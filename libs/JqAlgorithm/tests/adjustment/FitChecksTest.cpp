@@ -105,10 +105,17 @@ TEST(FitChecks, WhoIsAccusedFollowsFromWhatTheOthersCheck)
     }
 }
 
-// They lie nearly on a line, and the network reaches 3 km to its side.
+// They lie nearly on a line, and the network reaches 3 km to its side: there an error in the middle
+// one grows to 23 times its size.
 TEST(FitChecks, APlaneThroughKnownHeightsIsDoubtedFarFromThemIfNoGeoidLeansLikeThat)
 {
-    for (const double error : {0., 0.04}) {
+    const struct {
+        double error;
+        const char* doubt;
+    } cases[] = {{0, ""},
+                 {0.04, "离 P9 较远或分布不足，那一带的高程 H 可能偏差 1.2 m"},
+                 {0.4, "离 P9 较远或分布不足，那一带的高程 H 可能偏差 8.4 m"}};
+    for (const auto& [error, expected] : cases) {
         FittedNetwork network(HeightFittingType::Plane);
         network.Know("P1", {0, 0, 14});
         network.Know("P2", {0, 0, 14 + error});
@@ -117,8 +124,8 @@ TEST(FitChecks, APlaneThroughKnownHeightsIsDoubtedFarFromThemIfNoGeoidLeansLikeT
         for (const auto mode : {AdjustmentMode::Free, AdjustmentMode::TwoDimensional}) {
             const auto result = RunConstrainedAdjustment(network.project, mode);
             const auto doubt = FindQuietDoubt(network.project, result);
-            EXPECT_EQ(doubt.substr(0, doubt.find(" P9")),
-                      error > 0 ? "参加高程拟合的共同点离" : "");
+            EXPECT_THAT(doubt, HasSubstr(expected));
+            EXPECT_EQ(doubt.empty(), error == 0);
         }
     }
 }

@@ -69,22 +69,24 @@ std::string DescribeOldFit(const KnownTargets& left, CommonPointFitKind kind)
            "，再重新计算并应用";
 }
 
-/// By how much the fitted height there can be off while the known ones are right: if the geoid lay
-/// further away, it would lean as it hardly does in any mountains.
-double LargestHeightError(const CoordinateRow& there, std::span<const CoordinateRow> known)
+/// By how much the fitted height there can be off, if `error` is what centimetres in the known ones
+/// make of it. What the fit gives between it and them is compared with what a geoid can do.
+double HeightErrorOverGeoid(double error, const CoordinateRow& there,
+                            std::span<const CoordinateRow> known)
 {
-    constexpr double SteepGeoid = 1.5e-4;
+    constexpr double SteepGeoid = 1.5e-4; // hardly any mountains have more
     const auto undulation = [](const CoordinateRow& row) {
         return row.height.value_or(NAN) - row.targetHeight.value_or(NAN);
     };
-    double largest = HUGE_VAL;
+    double least = 0, most = HUGE_VAL;
     for (const CoordinateRow& row : known) {
         const auto [north, east] = *row.plane;
         const double distance = std::hypot(north - (*there.plane)[0], east - (*there.plane)[1]);
         const double rise = std::abs(undulation(there) - undulation(row));
-        largest = std::fmin(largest, rise + SteepGeoid * distance);
+        least = std::fmax(least, rise - SteepestGeoid * distance); // a known one is wrong
+        most = std::fmin(most, rise + SteepGeoid * distance);
     }
-    return largest;
+    return std::max(least, std::min(error, most));
 }
 
 } // namespace
@@ -218,7 +220,7 @@ std::string FindWeakFit(const Project& project, CommonPointFitKind kind,
         if (hold == holds.end() || !row.plane)
             return 0.;
         const double error = KnownSigma * std::sqrt(hold->second.leverage);
-        return isPlane || error < least ? error : std::min(error, LargestHeightError(row, known));
+        return isPlane || error < WeakFit ? error : HeightErrorOverGeoid(error, row, known);
     };
     const auto weakest = std::ranges::max_element(rows, {}, errorAt);
     const double error = weakest == rows.end() ? 0 : errorAt(*weakest);

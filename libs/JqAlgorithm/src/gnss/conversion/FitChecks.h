@@ -31,6 +31,12 @@ KnownTargets FindFittedPoints(const JqDomain::Gnss::Project& project,
 /// are no better, and whoever gave them isn't accused.
 inline constexpr double KnownSigma = 0.04;
 
+/// A fit is weak where such errors grow to this, in metres.
+inline constexpr double WeakFit = 0.24;
+
+/// No geoid rises more, in metres a metre.
+inline constexpr double SteepestGeoid = 3e-4;
+
 /// How a point hangs on the known values of a fit: docs/known-values.md.
 struct FitHold {
     double leverage = 0; // the variance of what the fit gives there, by that of one known value
@@ -46,8 +52,8 @@ FitHolds FindFitHolds(const JqDomain::Gnss::Project& project,
                       JqDomain::Gnss::CommonPointFitKind kind, const KnownTargets& fitted,
                       std::span<const JqDomain::Gnss::CoordinateRow> rows);
 
-/// Names the point where errors of some centimetres in the common points grow most, because it lies
-/// far beyond them and no geoid forbids it. Empty for less than `least` or more than `most` metres.
+/// Names the point where errors in the common points grow most, because it lies far beyond them and
+/// no geoid forbids it. Empty for less than `least` or more than `most` metres.
 std::string FindWeakFit(const JqDomain::Gnss::Project& project,
                         JqDomain::Gnss::CommonPointFitKind kind,
                         std::span<const JqDomain::Gnss::CoordinateRow> rows, double least = 0.5,

@@ -219,7 +219,6 @@ std::array<KnownComparison, 4> CompareWithKnown(const Project& project,
                                                 std::span<const CoordinateRow> rows)
 {
     using enum CommonPointFitKind;
-    constexpr double SteepestGeoid = 3e-4;
     auto all = ListKnown(project, rows);
     auto& [place, height, position, ellipsoidal] = all;
     Judge(place, FindFitHolds(project, Plane, FindFittedPoints(project, Plane), rows));

@@ -127,7 +127,7 @@ std::vector<std::string> DescribeKnownChecks(const Project& project, const Adjus
         sentences.push_back(
             "高程拟合用固定差，不含高程异常的倾斜：在丘陵地区每公里可能差 8 cm，约束高程时基线也会因此超限");
     for (const auto kind : {CommonPointFitKind::Plane, CommonPointFitKind::Height})
-        sentences.push_back(FindWeakFit(project, kind, rows, 0.24, 0.5));
+        sentences.push_back(FindWeakFit(project, kind, rows, WeakFit, 0.5));
     std::erase(sentences, "");
     return sentences;
 }
