@@ -12,7 +12,7 @@ struct PhotoWays::Card {
     double lostShots;   // the camera saved no photo, and its numbers run on
     double extraPhotos; // have no line, and the lines' numbers run on
 };
-const std::array<PhotoWays::Card, 2> PhotoWays::Cards{{{0.997, 1e-4, 1e-6}, {0.003, 0.02, 5e-3}}};
+const std::array<PhotoWays::Card, 2> PhotoWays::Cards{{{0.999, 1e-4, 1e-6}, {0.001, 0.02, 5e-3}}};
 
 namespace {
 

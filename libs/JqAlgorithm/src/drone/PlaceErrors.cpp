@@ -205,7 +205,7 @@ double PlaceErrors::Cost(double usualSpeed) const
     const auto part = [](double value, double usual) {
         return value * value / (2 * usual * usual);
     };
-    return 1.5 * std::log1p(std::norm(bias) / (spread * spread)) +
+    return 2 * std::log1p(std::norm(bias) / (spread * spread)) +
            std::log1p(std::abs(lag) * usualSpeed / spread) + part(std::abs(bias), UsualBias) +
            part(lag, UsualLag) + part(spread, UsualSpread);
 }

@@ -8,7 +8,7 @@
 namespace JqAlgorithm {
 namespace {
 
-constexpr double Doubt = 1e-4;   // the most that may speak for other exposures
+constexpr double Doubt = 3e-5;   // the most that may speak for other exposures
 constexpr double Hopeless = 100; // by cost
 
 bool AreAlike(const PhotoTrail& one, const PhotoTrail& other)
@@ -126,10 +126,10 @@ private:
         plain.isOwn = trail.isOwn;
         plain.Learn(m_moments);
         Add(plain);
-        for (const int by : {-2, -1, 1, 2})
-            for (const std::size_t first : {std::size_t(0), count / 2}) { // all photos, or half
+        for (const int by : {-3, -2, -1, 1, 2, 3})
+            for (std::size_t quarter = 0; quarter < 4; ++quarter) { // all photos, or the last ones
                 PhotoTrail other = trail;
-                for (std::size_t i = first; i < count; ++i)
+                for (std::size_t i = quarter * count / 4; i < count; ++i)
                     other.leads[i] += by;
                 other.Learn(m_moments);
                 Add(other);

@@ -43,28 +43,53 @@ std::vector<double> BestOf(std::vector<Guess> guesses, std::size_t most, double 
     return best;
 }
 
-/// On which most photos lie near their exposures.
-std::vector<PhotoTrail> TrailsByPlace(const FlightMoments& moments)
-{
-    constexpr double Reach = 25, Apart = 3; // metres, leads
-    constexpr std::size_t Most = 4;         // on a line to and fro, several do
-    const int lowest = moments.first - moments.photos.back().number,
-              highest = moments.last - moments.photos.front().number;
-    const auto some = SomeToLookAt(moments.photos, std::size_t(highest - lowest + 1));
-    std::vector<Guess> leads;
-    for (int lead = lowest; lead <= highest; ++lead) {
-        double near = 0;
-        for (const Photo& photo : some)
-            if (const auto* exposure = moments.Find(photo, lead))
-                if (const double distance = std::abs(exposure->place - photo.place);
-                    distance < Reach)
-                    near += 1 - std::sqrt(distance / Reach);
-        leads.push_back({near, double(lead)});
+/// A lens's exposures from south to north.
+class Places {
+public:
+    explicit Places(const std::vector<FlightMoments::Exposure>& ofLens)
+    {
+        for (std::size_t number = 0; number < ofLens.size(); ++number)
+            if (ofLens[number].line && std::isfinite(ofLens[number].place.real()))
+                m_places.emplace_back(ofLens[number].place, int(number));
+        std::ranges::sort(m_places, {}, North);
     }
-    std::vector<PhotoTrail> trails;
-    for (const double lead : BestOf(std::move(leads), Most, Apart))
-        trails.emplace_back(moments.photos.size(), int(lead));
-    return trails;
+    std::optional<int> NumberOfNearest(PlaneOffset to) const
+    {
+        std::optional<int> number;
+        double nearest = INFINITY;
+        const auto look = [&](const Place& place) { // whether there may be nearer ones behind it
+            if (const double distance = std::abs(place.first - to); distance < nearest) {
+                nearest = distance;
+                number = place.second;
+            }
+            return std::abs(North(place) - to.real()) < nearest;
+        };
+        const auto next = std::ranges::lower_bound(m_places, to.real(), {}, North);
+        std::find_if_not(next, m_places.end(), look);
+        std::find_if_not(std::reverse_iterator(next), m_places.rend(), look);
+        return number;
+    }
+
+private:
+    using Place = std::pair<PlaneOffset, int>;
+    static double North(const Place& place) { return place.first.real(); }
+    std::vector<Place> m_places;
+};
+
+/// On which each photo has the exposure that it lies nearest to.
+PhotoTrail TrailByPlace(const FlightMoments& moments)
+{
+    PhotoTrail trail(moments.photos.size(), 0);
+    const std::array<Places, 3> places{Places(moments.exposures[0]), Places(moments.exposures[1]),
+                                       Places(moments.exposures[2])};
+    for (std::size_t i = 0; i < trail.leads.size(); ++i) {
+        const Photo& photo = moments.photos[i];
+        const auto nearest = places[photo.lens].NumberOfNearest(photo.place);
+        trail.isOwn[i] = nearest.has_value();
+        trail.leads[i] = nearest.value_or(0) - photo.number;
+    }
+    trail.Learn(moments);
+    return trail;
 }
 
 /// Exposures in the order of their times.
@@ -164,7 +189,7 @@ std::vector<PhotoTrail> TrailsByNumber(const FlightMoments& moments)
 std::vector<PhotoTrail> RoughTrails(const FlightMoments& moments)
 {
     std::vector<PhotoTrail> trails = TrailsByNumber(moments);
-    std::ranges::move(TrailsByPlace(moments), std::back_inserter(trails));
+    trails.push_back(TrailByPlace(moments));
     const Timeline timeline(moments);
     for (const double clock : ClocksOf(moments, timeline))
         trails.push_back(TrailByTime(moments, timeline, clock));
