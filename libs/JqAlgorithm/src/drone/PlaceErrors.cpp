@@ -40,8 +40,7 @@ void PlaceErrors::Learn(const std::vector<PhotoMatch>& matches, double usualSpee
     const auto count = double(offsets.size());
     if (count * late.Misfit(some) + late.Cost(usualSpeed) < count * Misfit(some) + Cost(usualSpeed))
         *this = late;
-    if (spread > LeastSpread)
-        FitDrifting(offsets);
+    FitDrifting(offsets);
 }
 
 void PlaceErrors::Guess(const Offsets& offsets)
@@ -146,6 +145,7 @@ void PlaceErrors::FitDrifting(const Offsets& offsets)
         return errors;
     };
     PlaceErrors guess = *this;
+    guess.spread = SpreadBy(offsets, Most); // also when half of them are exact
     double least = drift.CostOf(errorsBy(*this), spread * spread);
     for (int pass = 0; pass < Enough; ++pass) {
         guess.drift = PlaceDrift::Of(errorsBy(guess), guess.spread * guess.spread);
@@ -202,12 +202,16 @@ bool PlaceErrors::IsOdd(const FlightMoments::Photo& photo,
 double PlaceErrors::Cost(double usualSpeed) const
 {
     constexpr double UsualBias = 2, UsualSpread = 4; // metres
+    // A photo knows no later place, but the antenna may fly ahead of the camera.
+    constexpr double Ahead = 0.2, Early = 0.05; // metres, seconds
+    const double usualLag =
+        lag < 0 ? std::min(UsualLag, std::hypot(Early, Ahead / usualSpeed)) : UsualLag;
     const auto part = [](double value, double usual) {
         return value * value / (2 * usual * usual);
     };
     return 2 * std::log1p(std::norm(bias) / (spread * spread)) +
            std::log1p(std::abs(lag) * usualSpeed / spread) + part(std::abs(bias), UsualBias) +
-           part(lag, UsualLag) + part(spread, UsualSpread);
+           part(lag, usualLag) + part(spread, UsualSpread);
 }
 
 } // namespace JqAlgorithm

@@ -571,6 +571,31 @@ TEST(PairPhotos, APhotoIsOfTheFlightThatLetsTheOtherHaveTheRest)
     }
 }
 
+/// Up a wall and down beside that, where it turns, and with it the antenna beside the camera.
+TEST(PairPhotos, ADroneMayTurnItsAntenna)
+{
+    constexpr int Count = 16, Up = 11;
+    constexpr double Metre = 1 / 111320., Beside = 0.47, Apart = 4;
+    auto exposures = Exposures(std::vector<std::string>(Count));
+    std::vector<PhotoFile> photos;
+    for (int i = 0; i < Count; ++i) {
+        const bool isUp = i < Up;
+        exposures[i].serial = std::to_string(i + 1);
+        exposures[i].secondsOfWeek = 266402.85 + 2.945 * i;
+        exposures[i].latitude = 30 + (isUp ? 0 : Apart) * Metre + i % 3 * 0.03 * Metre;
+        exposures[i].longitude = 114;
+        photos.push_back({"DJI_" + exposures[i].serial,
+                          "",
+                          {.latitude = exposures[i].latitude + (isUp ? 0 : Beside) * Metre,
+                           .longitude = 114 + (isUp ? Beside : 0) * Metre,
+                           .takenAt = std::floor(Gnss::ExposureTime(exposures[i]))}});
+    }
+    const auto pairs = PairPhotos(exposures, photos);
+    ASSERT_TRUE(pairs);
+    for (std::size_t i = 0; i < Count; ++i)
+        EXPECT_EQ(pairs->photos[i], std::vector{i});
+}
+
 TEST(PairPhotos, AFewPhotosOfASlowFlightGoByTheirNumbers)
 {
     std::vector<std::string> serials, names;
