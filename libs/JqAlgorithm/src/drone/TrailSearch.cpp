@@ -126,10 +126,12 @@ private:
         plain.isOwn = trail.isOwn;
         plain.Learn(m_moments);
         Add(plain);
-        for (const int by : {-3, -2, -1, 1, 2, 3})
-            for (std::size_t quarter = 0; quarter < 4; ++quarter) { // all photos, or the last ones
+        constexpr std::size_t Long = 2000;
+        const std::size_t parts = count < Long ? 4 : 2;
+        for (const int by : {-2, -1, 1, 2})
+            for (std::size_t part = 0; part < parts; ++part) { // all photos, or the last ones
                 PhotoTrail other = trail;
-                for (std::size_t i = quarter * count / 4; i < count; ++i)
+                for (std::size_t i = part * count / parts; i < count; ++i)
                     other.leads[i] += by;
                 other.Learn(m_moments);
                 Add(other);
