@@ -43,6 +43,31 @@ std::vector<double> BestOf(std::vector<Guess> guesses, std::size_t most, double 
     return best;
 }
 
+/// On which most photos lie near the exposures that one lead gives them: on a route that is flown
+/// twice, and on a line to and fro, several do.
+std::vector<PhotoTrail> TrailsByLead(const FlightMoments& moments)
+{
+    constexpr double Reach = 25, Apart = 3; // metres, leads
+    constexpr std::size_t Most = 4;
+    const int lowest = moments.first - moments.photos.back().number,
+              highest = moments.last - moments.photos.front().number;
+    const auto some = SomeToLookAt(moments.photos, std::size_t(highest - lowest + 1));
+    std::vector<Guess> leads;
+    for (int lead = lowest; lead <= highest; ++lead) {
+        double near = 0;
+        for (const Photo& photo : some)
+            if (const auto* exposure = moments.Find(photo, lead))
+                if (const double distance = std::abs(exposure->place - photo.place);
+                    distance < Reach)
+                    near += 1 - std::sqrt(distance / Reach);
+        leads.push_back({near, double(lead)});
+    }
+    std::vector<PhotoTrail> trails;
+    for (const double lead : BestOf(std::move(leads), Most, Apart))
+        trails.emplace_back(moments.photos.size(), int(lead));
+    return trails;
+}
+
 /// A lens's exposures from south to north.
 class Places {
 public:
@@ -189,6 +214,7 @@ std::vector<PhotoTrail> TrailsByNumber(const FlightMoments& moments)
 std::vector<PhotoTrail> RoughTrails(const FlightMoments& moments)
 {
     std::vector<PhotoTrail> trails = TrailsByNumber(moments);
+    std::ranges::move(TrailsByLead(moments), std::back_inserter(trails));
     trails.push_back(TrailByPlace(moments));
     const Timeline timeline(moments);
     for (const double clock : ClocksOf(moments, timeline))
