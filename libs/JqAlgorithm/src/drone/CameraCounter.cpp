@@ -1,6 +1,6 @@
 #include "drone/CameraCounter.h"
 
-#include "drone/FlightMoments.h"
+#include "drone/NearestExposures.h"
 
 #include <utility>
 
@@ -15,15 +15,12 @@ struct Taken {
 };
 
 /// When the drone was nearest to where a photo says that it was taken.
-double TimeAtPlace(const FlightMoments::Photo& photo, const FlightMoments& moments)
+double TimeAtPlace(const FlightMoments::Photo& photo, const NearestExposures& exposures)
 {
-    double time = NAN, nearest = MostDistanceFromOwnPlace * MostDistanceFromOwnPlace;
-    for (const auto& exposure : moments.exposures[photo.lens])
-        if (const double distance = std::norm(exposure.place - photo.place); distance < nearest) {
-            nearest = distance;
-            time = exposure.time;
-        }
-    return time;
+    const auto* nearest = exposures.Find(photo);
+    return nearest && std::abs(nearest->place - photo.place) < MostDistanceFromOwnPlace
+               ? nearest->time
+               : NAN;
 }
 
 std::vector<Taken> InOrder(std::vector<NumberedPhoto>& photos,
@@ -31,10 +28,11 @@ std::vector<Taken> InOrder(std::vector<NumberedPhoto>& photos,
 {
     const FlightMoments moments(exposures, photos, {});
     const bool haveTimes = std::ranges::any_of(moments.photos, &FlightMoments::Photo::HasTime);
+    const NearestExposures nearest(moments);
     std::vector<Taken> taken;
     for (std::size_t i = 0; i < photos.size(); ++i) {
         const auto& photo = moments.photos[i];
-        const double time = haveTimes ? photo.time : TimeAtPlace(photo, moments);
+        const double time = haveTimes ? photo.time : TimeAtPlace(photo, nearest);
         taken.push_back({std::isnan(time) ? -INFINITY : time, &photos[i].number});
     }
     std::ranges::stable_sort(taken, {}, &Taken::time);

@@ -161,10 +161,7 @@ void FlightMoments::FindGaps(std::vector<Exposure>& ofLens)
 
 void FlightMoments::TakePhotos(const std::vector<NumberedPhoto>& numbered)
 {
-    const bool hasClock = // which doesn't stand still
-        std::ranges::adjacent_find(numbered, [](const auto& one, const auto& next) {
-            return std::abs(next.takenAt - one.takenAt) > 0;
-        }) != numbered.end();
+    const bool hasClock = HaveClock(numbered);
     for (const NumberedPhoto& photo : numbered)
         photos.push_back(
             {.number = photo.number,

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <complex>
 #include <optional>
+#include <span>
 
 namespace JqAlgorithm {
 
@@ -21,6 +22,9 @@ struct NumberedPhoto {
 
 /// Reads "7" or "23_LV". Nothing when a camera can't give such a number.
 std::optional<NumberedPhoto> NumberedPhotoOf(const std::string& key);
+
+/// Whether their times tell anything: a clock may stand still.
+bool HaveClock(std::span<const NumberedPhoto> photos);
 
 /// Roughly, in metres north and east, from where the photo says that it was taken; not numbers when
 /// either place isn't known.

@@ -179,11 +179,7 @@ std::vector<NumberedPhoto> Numbered(std::span<const PhotoFile> files,
     if (photos.empty())
         return CountedByTime(std::move(others), exposures.size());
     std::ranges::stable_sort(photos, {}, &NumberedPhoto::number);
-    const double time = photos.front().takenAt;
-    const bool hasClock = // which doesn't stand still
-        std::ranges::any_of(photos,
-                            [=](const auto& photo) { return std::abs(photo.takenAt - time) > 0; });
-    if (!hasClock && !AreThereAgain(photos, files, isCopy)) {
+    if (!HaveClock(photos) && !AreThereAgain(photos, files, isCopy)) {
         BeginBehindWidestGap(photos);
     } else {
         std::ranges::stable_sort(photos, {},

@@ -1,5 +1,7 @@
 #include "drone/TrailStarts.h"
 
+#include "drone/NearestExposures.h"
+
 #include <algorithm>
 #include <functional>
 #include <random>
@@ -68,50 +70,17 @@ std::vector<PhotoTrail> TrailsByLead(const FlightMoments& moments)
     return trails;
 }
 
-/// A lens's exposures from south to north.
-class Places {
-public:
-    explicit Places(const std::vector<FlightMoments::Exposure>& ofLens)
-    {
-        for (std::size_t number = 0; number < ofLens.size(); ++number)
-            if (ofLens[number].line && std::isfinite(ofLens[number].place.real()))
-                m_places.emplace_back(ofLens[number].place, int(number));
-        std::ranges::sort(m_places, {}, North);
-    }
-    std::optional<int> NumberOfNearest(PlaneOffset to) const
-    {
-        std::optional<int> number;
-        double nearest = INFINITY;
-        const auto look = [&](const Place& place) { // whether there may be nearer ones behind it
-            if (const double distance = std::abs(place.first - to); distance < nearest) {
-                nearest = distance;
-                number = place.second;
-            }
-            return std::abs(North(place) - to.real()) < nearest;
-        };
-        const auto next = std::ranges::lower_bound(m_places, to.real(), {}, North);
-        std::find_if_not(next, m_places.end(), look);
-        std::find_if_not(std::reverse_iterator(next), m_places.rend(), look);
-        return number;
-    }
-
-private:
-    using Place = std::pair<PlaneOffset, int>;
-    static double North(const Place& place) { return place.first.real(); }
-    std::vector<Place> m_places;
-};
-
 /// On which each photo has the exposure that it lies nearest to.
 PhotoTrail TrailByPlace(const FlightMoments& moments)
 {
     PhotoTrail trail(moments.photos.size(), 0);
-    const std::array<Places, 3> places{Places(moments.exposures[0]), Places(moments.exposures[1]),
-                                       Places(moments.exposures[2])};
+    const NearestExposures exposures(moments);
     for (std::size_t i = 0; i < trail.leads.size(); ++i) {
         const Photo& photo = moments.photos[i];
-        const auto nearest = places[photo.lens].NumberOfNearest(photo.place);
-        trail.isOwn[i] = nearest.has_value();
-        trail.leads[i] = nearest.value_or(0) - photo.number;
+        const auto* nearest = exposures.Find(photo);
+        trail.isOwn[i] = nearest;
+        if (nearest)
+            trail.leads[i] = int(nearest - moments.exposures[photo.lens].data()) - photo.number;
     }
     trail.Learn(moments);
     return trail;
