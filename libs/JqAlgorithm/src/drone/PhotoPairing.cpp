@@ -10,6 +10,7 @@
 #include <cmath>
 #include <numeric>
 #include <ranges>
+#include <utility>
 
 namespace JqAlgorithm {
 namespace {
@@ -277,14 +278,18 @@ std::optional<PhotoPairs> PairPhotos(std::span<const DjiMrkExposure> exposures,
         if (!pairs || CountMissing(*pairs) == 0)
             return pairs;
         // Behind 999 photos a camera begins another folder, and some name the next ones after that.
-        const auto all = pairAmong(PhotosTakenDuring(exposures, pairs->clock, photos), true);
+        const auto during = PhotosTakenDuring(exposures, pairs->clock, photos);
+        const auto all = during == named ? pairs : pairAmong(during, true);
         return ifAny(all && CountMissing(*all) < CountMissing(*pairs) ? all : pairs);
     }
     // The first photos may be gone; those that are there tell the clock exactly.
     std::optional<PhotoPairs> pairs;
+    std::vector<std::size_t> during;
     double clock = ClockOfFirstPhoto(exposures, photos, flightName);
     for (int pass = 0; pass < 2 && std::isfinite(clock); ++pass) {
-        pairs = pairAmong(PhotosTakenDuring(exposures, clock, photos), true);
+        const auto before = std::exchange(during, PhotosTakenDuring(exposures, clock, photos));
+        if (pass == 0 || during != before)
+            pairs = pairAmong(during, true);
         clock = pairs ? pairs->clock : NAN;
     }
     if (pairs = ifAny(std::move(pairs)); pairs)

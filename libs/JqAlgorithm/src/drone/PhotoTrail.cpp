@@ -52,19 +52,20 @@ void PhotoTrail::Learn(const FlightMoments& moments)
     places.Learn(matches, moments.usualSpeed);
 }
 
-void PhotoTrail::Follow(const FlightMoments& moments)
+void PhotoTrail::Follow(const FlightMoments& moments, double most)
 {
     if (!moments.AreItsOwn())
         clock.laterAhead = NAN; // it may be another flight's
     PhotoWays ways(moments, clock, places, LeadsAround(*this));
     isOwn.assign(isOwn.size(), false);
-    const double logarithm = ways.Follow([&](std::size_t i, auto all, auto own) {
+    cost = clock.Cost() + places.Cost(moments.usualSpeed);
+    const auto take = [&](std::size_t i, auto all, auto own) {
         const auto best = std::ranges::max_element(all) - all.begin();
         leads[i] = ways.Lowest() + int(best);
         isOwn[i] = 2 * own[best] > all[best];
-    });
-    cost = clock.Cost() + places.Cost(moments.usualSpeed) - logarithm -
-           std::log(AtEnds(*this, moments));
+    };
+    cost -= ways.Follow(take, cost - most);
+    cost -= std::log(AtEnds(*this, moments));
 }
 
 std::vector<double> PhotoTrail::DoubtsAbout(const PhotoTrail& other,

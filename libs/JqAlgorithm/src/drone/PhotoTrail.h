@@ -21,8 +21,8 @@ struct PhotoTrail {
     /// Takes the errors from the photos, of which about half should have their own exposures.
     void Learn(const FlightMoments& moments);
     /// Weighs all ways of the photos along the exposures by these errors, and takes for each photo
-    /// the likeliest exposure.
-    void Follow(const FlightMoments& moments);
+    /// the likeliest exposure. Gives up on what costs more than `most`: then the cost is infinite.
+    void Follow(const FlightMoments& moments, double most = INFINITY);
     /// For each photo, how likely it was taken elsewhere than this other trail says, by the errors
     /// of this one.
     std::vector<double> DoubtsAbout(const PhotoTrail& other, const FlightMoments& moments) const;

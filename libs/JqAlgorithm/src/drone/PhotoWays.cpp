@@ -52,15 +52,17 @@ PhotoWays::PhotoWays(const FlightMoments& moments, const ClockErrors& clock,
               m_photos.begin()),
       m_end(std::ranges::upper_bound(m_photos, moments.last - leads.first, {}, &Photo::number) -
             m_photos.begin()),
-      m_drift(places.drift, places.spread * places.spread), m_leads(m_count),
-      m_all(m_photos.size(), m_count * Cards.size()),
-      m_extra(m_photos.size(), m_count * Cards.size()),
-      m_own(m_photos.size(), m_count * Cards.size()),
-      m_until(m_photos.size(), m_count * Cards.size())
+      m_drift(places.drift, places.spread * places.spread), m_leads(m_count)
 {
 }
 
-double PhotoWays::Follow(const Take& take)
+std::span<PhotoWays::State> PhotoWays::StatesOf(std::size_t photo)
+{
+    const std::size_t count = m_count * Cards.size();
+    return std::span(m_states).subspan((photo - m_first) * count, count);
+}
+
+double PhotoWays::Follow(const Take& take, double least)
 {
     double logarithm = 0;
     for (std::size_t i = 0; i < m_photos.size(); ++i) {
@@ -68,7 +70,10 @@ double PhotoWays::Follow(const Take& take)
         if (i < m_first || i >= m_end) // by their numbers, far from all exposures
             logarithm += std::log(m_strangers.back());
     }
-    return m_first < m_end ? logarithm + GoOn() + GoBack(take) : -INFINITY;
+    if (m_first == m_end)
+        return -INFINITY;
+    logarithm += GoOn(least - logarithm);
+    return logarithm < least ? -INFINITY : logarithm + GoBack(take);
 }
 
 double PhotoWays::AtEnd(int missing) const
@@ -92,37 +97,41 @@ std::vector<double> PhotoWays::Begin() const
     return states;
 }
 
-double PhotoWays::GoOn()
+double PhotoWays::GoOn(double least)
 {
     double logarithm = 0;
-    std::vector<double> states = Begin(), extras(m_count);
-    for (std::size_t i = m_first; i < m_end; ++i) {
-        const std::vector<double> before = states;
-        const auto leadsBefore = m_leads;
+    std::vector<double> chances = Begin(), before, extras;
+    std::vector<PhotoLikelihoods::OfLead> leadsBefore;
+    m_states.reserve((m_end - m_first) * chances.size());
+    for (std::size_t i = m_first; i < m_end && logarithm >= least; ++i) {
+        before = chances;
+        leadsBefore = m_leads;
         if (HasNextNumber(i))
-            LoseShots(states);
+            LoseShots(chances);
+        m_states.resize(m_states.size() + chances.size());
         Weigh(i);
-        const Row all = m_all[i], extra = m_extra[i], own = m_own[i];
-        std::ranges::fill(extras, 0);
-        for (std::size_t s = 0; s < states.size(); ++s) {
-            const double fromNext = extra[s] > 0 ? extra[s] * before[s + 1] : 0;
-            own[s] = states[s] * m_leads[s % m_count].own;
-            states[s] = states[s] * all[s] + fromNext;
-            extras[s % m_count] += fromNext;
+        const auto states = StatesOf(i);
+        extras.assign(m_count, 0);
+        for (std::size_t s = 0, k = 0; s < states.size(); ++s, k = NextLead(k)) {
+            State& state = states[s];
+            const double fromNext = state.extra > 0 ? state.extra * before[s + 1] : 0;
+            state.own = chances[s] * m_leads[k].own;
+            chances[s] = chances[s] * state.all + fromNext;
+            extras[k] += fromNext;
         }
         if (!m_drift.IsNone())
-            LowerDrifts(leadsBefore, states, extras);
-        const double sum = Normalise(states);
+            LowerDrifts(leadsBefore, chances, extras);
+        const double sum = Normalise(chances);
         double told = 0;
-        for (std::size_t s = 0; s < states.size(); ++s) {
-            own[s] /= sum;
-            told += own[s] * m_leads[s % m_count].told;
+        for (std::size_t s = 0, k = 0; s < states.size(); ++s, k = NextLead(k)) {
+            states[s].until = chances[s];
+            states[s].own /= sum;
+            told += states[s].own * m_leads[k].told;
         }
         for (auto& lead : m_leads)
             lead.drift *= m_drift.Memory();
         m_drift.GoOn(told);
         logarithm += std::log(sum);
-        std::ranges::copy(states, m_until[i].begin());
     }
     return logarithm;
 }
@@ -171,17 +180,25 @@ void PhotoWays::Weigh(std::size_t photo)
     m_likelihoods.Weigh(m_photos[photo], m_lowest, m_drift, m_leads);
     const Photo& taken = m_photos[photo];
     const int next = HasNextNumber(photo) ? m_photos[photo - 1].number + 1 : taken.number + 1;
-    const Row all = m_all[photo], extra = m_extra[photo];
+    const double stranger = LetStranger(photo) * m_strangers[photo];
+    const auto states = StatesOf(photo);
     for (std::size_t k = 0; k < m_count; ++k) {
-        const int lead = m_lowest + int(k);
+        const int lead = m_lowest + int(k), number = taken.number + lead;
+        const bool isNearFlight =
+            number >= m_moments.first && number < std::ssize(m_moments.exposures[taken.lens]);
+        const double other = isNearFlight ? stranger : m_strangers[photo];
+        const double beside =
+            isNearFlight ? m_leads[k].beside * LostAmong(taken.lens, number - 1, number + 1) : 0;
         const double lost =
             next <= taken.number && k + 1 < m_count
                 ? LostAmong(taken.lens, next + lead, std::max(taken.number, next + 1) + lead)
                 : 0;
         for (std::size_t s = k; const Card& card : Cards) {
-            all[s] = m_leads[k].taken + OfOther(card, photo, k);
+            // Or the exposure left no photo, and this one's own line beside it is missing.
+            states[s].all = m_leads[k].taken + other + card.lostShots * card.extraPhotos * beside;
             // Or one had no line that was deleted before it.
-            extra[s] = card.extraPhotos * lost * (next < taken.number ? all[s] : m_leads[k].beside);
+            states[s].extra =
+                card.extraPhotos * lost * (next < taken.number ? states[s].all : m_leads[k].beside);
             s += m_count;
         }
     }
@@ -190,10 +207,11 @@ void PhotoWays::Weigh(std::size_t photo)
 /// How much likelier than elsewhere a line is missing behind one of these.
 double PhotoWays::LostAmong(int lens, int first, int end) const
 {
+    const auto& exposures = m_moments.exposures[lens];
     double most = 0;
-    for (int number = first; number < end; ++number)
-        if (const auto* exposure = m_moments.Find({.number = number, .lens = lens}, 0))
-            most = std::max(most, exposure->lostNext);
+    for (int number = std::max(first, 0); number < std::min(end, int(exposures.size())); ++number)
+        if (exposures[number].line)
+            most = std::max(most, exposures[number].lostNext);
     return most > 0 ? most : 1;
 }
 
@@ -209,48 +227,41 @@ double PhotoWays::LetStranger(std::size_t photo) const
                                                     : Foreign;
 }
 
-/// How likely this photo wasn't taken at the exposure that the numbers give it.
-double PhotoWays::OfOther(const Card& card, std::size_t photo, std::size_t lead) const
-{
-    const int lens = m_photos[photo].lens, number = m_photos[photo].number + m_lowest + int(lead);
-    if (number < m_moments.first || number >= std::ssize(m_moments.exposures[lens]))
-        return m_strangers[photo];
-    // That one left no photo, and the photo's own line beside it is missing.
-    const double often =
-        card.lostShots * card.extraPhotos * LostAmong(lens, number - 1, number + 1);
-    return often * m_leads[lead].beside + LetStranger(photo) * m_strangers[photo];
-}
-
 double PhotoWays::GoBack(const Take& take)
 {
-    std::vector<double> behind(m_count * Cards.size(), 1), all(m_count), own(m_count);
+    std::vector<double> behind(m_count * Cards.size(), 1), after, all, own;
+    const auto chanceOf = [&](std::span<const State> states) {
+        double chance = 0;
+        for (std::size_t s = 0; s < states.size(); ++s)
+            chance += states[s].until * behind[s];
+        return chance;
+    };
     if (m_end == m_photos.size())
         for (std::size_t s = 0; s < behind.size(); ++s)
             behind[s] =
                 AtEnd(m_moments.last - m_photos.back().number - m_lowest - int(s % m_count));
-    const Row last = m_until[m_end - 1];
-    const double logarithm =
-        std::log(std::inner_product(last.begin(), last.end(), behind.begin(), 0.));
+    const double logarithm = std::log(chanceOf(StatesOf(m_end - 1)));
     for (std::size_t i = m_end; i-- > m_first;) {
-        const Row until = m_until[i], ownUntil = m_own[i];
-        const double sum = std::inner_product(until.begin(), until.end(), behind.begin(), 0.);
-        std::ranges::fill(all, 0);
-        std::ranges::fill(own, 0);
-        for (std::size_t s = 0; s < behind.size(); ++s) {
-            all[s % m_count] += until[s] * behind[s] / sum;
-            own[s % m_count] += ownUntil[s] * behind[s] / sum;
+        const auto states = StatesOf(i);
+        const double sum = chanceOf(states);
+        all.assign(m_count, 0);
+        own.assign(m_count, 0);
+        for (std::size_t s = 0, k = 0; s < behind.size(); ++s, k = NextLead(k)) {
+            all[k] += states[s].until * behind[s] / sum;
+            own[k] += states[s].own * behind[s] / sum;
         }
         take(i, all, own);
 
-        const std::vector<double> after = behind;
-        std::ranges::transform(behind, m_all[i], behind.begin(), std::multiplies());
+        after = behind;
+        for (std::size_t s = 0; s < behind.size(); ++s)
+            behind[s] *= states[s].all;
         if (HasNextNumber(i)) {
             for (std::size_t first = 0; const Card& card : Cards) {
                 Raise(Row(behind).subspan(first, m_count) | std::views::reverse, card.lostShots);
                 first += m_count;
             }
             for (std::size_t s = 1; s < behind.size(); ++s)
-                behind[s] += m_extra[i][s - 1] * after[s - 1];
+                behind[s] += states[s - 1].extra * after[s - 1];
         }
         Normalise(behind);
     }

@@ -20,37 +20,31 @@ public:
     using Row = std::span<double>;
     using Take = std::function<void(std::size_t photo, Row all, Row own)>;
     /// How likely all photos are, as a logarithm. For each, `take` gets the chances of its leads,
-    /// in all and for the case that it was taken at that exposure.
-    double Follow(const Take& take);
+    /// in all and for the case that it was taken at that exposure. Gives up on what is less likely
+    /// than `least`.
+    double Follow(const Take& take, double least = -INFINITY);
     int Lowest() const { return m_lowest; }
 
 private:
-    /// For each photo a row.
-    class Rows {
-    public:
-        Rows(std::size_t photos, std::size_t width) : m_width(width), m_values(photos * width) {}
-        Row operator[](std::size_t photo)
-        {
-            return std::span(m_values).subspan(photo * m_width, m_width);
-        }
-
-    private:
-        std::size_t m_width;
-        std::vector<double> m_values;
+    struct State {
+        double all = 0, extra = 0; ///< how likely the photo is, and if it has no line
+        double until = 0, own = 0; ///< the chance by it and all before, and if it was taken there
     };
     struct Card;
     static const std::array<Card, 2> Cards;
     using Photo = FlightMoments::Photo;
 
+    std::span<State> StatesOf(std::size_t photo);
+    /// The states go through all leads for each kind of card.
+    std::size_t NextLead(std::size_t lead) const { return lead + 1 < m_count ? lead + 1 : 0; }
     double AtEnd(int missing) const;
     bool HasNextNumber(std::size_t photo) const;
     std::vector<double> Begin() const;
-    double GoOn();
+    double GoOn(double least);
     void LoseShots(Row states);
     void LowerDrifts(std::span<const PhotoLikelihoods::OfLead> before, Row states, Row extras);
     void Weigh(std::size_t photo);
     double LetStranger(std::size_t photo) const;
-    double OfOther(const Card& card, std::size_t photo, std::size_t lead) const;
     double LostAmong(int lens, int first, int end) const;
     double GoBack(const Take& take);
 
@@ -63,8 +57,7 @@ private:
     std::vector<double> m_strangers;  // how likely each photo is as one
     DriftFilter m_drift;
     std::vector<PhotoLikelihoods::OfLead> m_leads; // of the present photo
-    Rows m_all, m_extra;                           // how likely it is, and if it has no line
-    Rows m_own, m_until;                           // the states' chances by it and all before
+    std::vector<State> m_states;                   // of all photos from the first one on
 };
 
 } // namespace JqAlgorithm

@@ -71,11 +71,14 @@ private:
         constexpr int Enough = 6;
         for (int pass = 0; pass < Enough; ++pass) {
             const PhotoTrail before = trail;
-            trail.Follow(m_moments);
+            const double most =
+                m_found.empty() ? INFINITY : Best().cost + Hopeless + CostOfSpread(trail);
+            trail.Follow(m_moments, most);
+            if (trail.cost > most)
+                return;
             if (pass > 0 && AreAlike(trail, before))
                 break; // even if that is the best one, whose errors these may improve
-            if (!m_found.empty() && ((trail.cost >= Best().cost && AreAlike(trail, Best())) ||
-                                     trail.cost > Best().cost + Hopeless + CostOfSpread(trail)))
+            if (!m_found.empty() && trail.cost >= Best().cost && AreAlike(trail, Best()))
                 return;
             trail.Learn(m_moments);
         }

@@ -106,14 +106,17 @@ public:
     {
         return time > m_moments.front().time - Reach && time < m_moments.back().time + Reach;
     }
+    /// Quick for times in their order.
     const Moment& Nearest(double time) const
     {
-        const auto next = std::ranges::lower_bound(m_moments, time, {}, &Moment::time);
-        if (next == m_moments.begin())
-            return *next;
-        if (next == m_moments.end() || time - next[-1].time < next->time - time)
-            return next[-1];
-        return *next;
+        while (m_next < m_moments.size() && m_moments[m_next].time < time)
+            ++m_next;
+        while (m_next > 0 && m_moments[m_next - 1].time >= time)
+            --m_next;
+        const bool isBefore =
+            m_next == m_moments.size() ||
+            (m_next > 0 && time - m_moments[m_next - 1].time < m_moments[m_next].time - time);
+        return m_moments[m_next - isBefore];
     }
 
     /// One at an exposure, less for a time between two.
@@ -125,6 +128,7 @@ public:
 private:
     static constexpr double Reach = 0.9; // seconds
     std::vector<Moment> m_moments;
+    mutable std::size_t m_next = 0; // behind the last time that was sought
 };
 
 /// Those by which most photos were taken at an exposure, whatever their numbers say.
@@ -143,8 +147,8 @@ std::vector<double> ClocksOf(const FlightMoments& moments, const Timeline& timel
             for (const double late : {-Apart / 2, 0., Apart / 2}) // its time has whole seconds
                 clocks.push_back({0, photo.time - exposure.time + late});
     const auto some = SomeToLookAt(timed, clocks.size());
-    for (auto& [agreement, ahead] : clocks)
-        for (const Photo& photo : some) {
+    for (const Photo& photo : some)
+        for (auto& [agreement, ahead] : clocks) {
             const double time = photo.time - ahead;
             agreement += timeline.Has(time)            ? timeline.NearnessOf(time)
                          : moments.IsDuringRival(time) ? 1
