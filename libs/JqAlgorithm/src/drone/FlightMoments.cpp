@@ -4,6 +4,11 @@
 #include "gnss/flights/CameraTrajectory.h"
 
 namespace JqAlgorithm {
+namespace {
+
+constexpr double Still = 0.1; // metres a second
+
+} // namespace
 
 FlightMoments::FlightMoments(std::span<const JqDomain::DjiMrkExposure> lines,
                              const std::vector<NumberedPhoto>& numbered,
@@ -21,7 +26,7 @@ FlightMoments::FlightMoments(std::span<const JqDomain::DjiMrkExposure> lines,
 
 bool FlightMoments::Exposure::IsAt(const Exposure& other) const
 {
-    constexpr double Same = 0.1, Still = 0.1; // metres, metres a second
+    constexpr double Same = 0.1; // metres
     return this == &other ||
            (std::max(std::abs(velocity), std::abs(other.velocity)) < Still &&
             place != other.place && // which would be an old one
@@ -93,9 +98,11 @@ void FlightMoments::FindVelocities()
                                   velocity = step / (exposure.time - before->time);
                 before->velocity = (velocity + velocityBefore.value_or(velocity)) / 2.;
                 before->velocityError = std::abs(velocity - before->velocity); // at a corner
-                exposure.velocity = velocity;
+                exposure.velocity = velocity; // unless another follows
+                exposure.velocityError = before->velocityError;
                 velocityBefore = velocity;
-                speeds.push_back(std::abs(velocity));
+                if (std::abs(velocity) > Still)
+                    speeds.push_back(std::abs(velocity));
                 steps.push_back(std::abs(step));
                 intervals.push_back(exposure.time - before->time);
             }

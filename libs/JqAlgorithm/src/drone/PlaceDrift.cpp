@@ -2,25 +2,27 @@
 
 namespace JqAlgorithm {
 
-double PlaceDrift::CostOf(const std::vector<PlaneOffset>& errors, double variance) const
+double PlaceDrift::CostOf(const std::vector<Error>& errors, double variance) const
 {
-    constexpr double Odd = 16, Drifts = 4; // logarithms: of a photo; that they do
+    constexpr double Odd = 16, Late = 1.5, Drifts = 4; // logarithms: of a photo; that they do
     DriftFilter filter(*this, variance);
     PlaneOffset known;
     double cost = share > 0 ? Drifts : 0;
-    for (const PlaneOffset& error : errors) {
-        const PlaneOffset surprise = error - known;
-        const double square = std::norm(surprise) / (2 * filter.Variance());
-        cost += std::log(filter.Variance()) + std::min(square, Odd);
-        if (square < Odd)
+    for (const auto& [place, varianceOfLate] : errors) {
+        const PlaneOffset surprise = place - known;
+        const double times = 1 + varianceOfLate / filter.Variance(),
+                     square = std::norm(surprise) / (2 * filter.Variance()),
+                     other = std::min(Odd, Late + std::log(times) + square / times);
+        cost += std::log(filter.Variance()) + std::min(square, other);
+        if (square < other)
             known += filter.Gain() * surprise;
         known *= filter.Memory();
-        filter.GoOn(square < Odd);
+        filter.GoOn(square < other);
     }
     return cost;
 }
 
-PlaceDrift PlaceDrift::Of(const std::vector<PlaneOffset>& errors, double variance)
+PlaceDrift PlaceDrift::Of(const std::vector<Error>& errors, double variance)
 {
     PlaceDrift likeliest;
     double least = likeliest.CostOf(errors, variance);

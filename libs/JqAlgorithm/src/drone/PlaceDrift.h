@@ -11,10 +11,14 @@ struct PlaceDrift {
     double share = 0;  ///< that part of the errors' variance
     double memory = 1; ///< how much of it lasts to the next photo
 
+    struct Error {
+        PlaneOffset place;
+        double varianceOfLate; ///< that it has besides if the place isn't as late as usual
+    };
     /// The likeliest one of errors in the order of their photos.
-    static PlaceDrift Of(const std::vector<PlaneOffset>& errors, double variance);
+    static PlaceDrift Of(const std::vector<Error>& errors, double variance);
     /// How unlikely these are, as a logarithm.
-    double CostOf(const std::vector<PlaneOffset>& errors, double variance) const;
+    double CostOf(const std::vector<Error>& errors, double variance) const;
 };
 
 /// What is known of the drift from photo to photo.

@@ -139,9 +139,9 @@ void PlaceErrors::FitDrifting(const Offsets& offsets)
     constexpr int Enough = 2;
     constexpr double Most = 0.8; // of the photos
     const auto errorsBy = [&](const PlaceErrors& guess) {
-        std::vector<PlaneOffset> errors;
+        std::vector<PlaceDrift::Error> errors;
         for (const Offset& offset : offsets)
-            errors.push_back(guess.ErrorOf(offset));
+            errors.push_back({guess.ErrorOf(offset), guess.VarianceOfLate(offset.velocityError)});
         return errors;
     };
     PlaceErrors guess = *this;

@@ -1,4 +1,5 @@
 #include "drone/PhotoPairing.h"
+#include "drone/PlaceErrors.h"
 #include "gnss/flights/CameraTrajectory.h"
 
 #include <gtest/gtest.h>
@@ -594,6 +595,65 @@ TEST(PairPhotos, ADroneMayTurnItsAntenna)
     ASSERT_TRUE(pairs);
     for (std::size_t i = 0; i < Count; ++i)
         EXPECT_EQ(pairs->photos[i], std::vector{i});
+}
+
+/// Each photo has the place where the drone was a quarter of a second before, also round a corner:
+/// the first and the last one, and those of a drone that hovers most of the time.
+TEST(PairPhotos, LatePlacesRoundCornersTakeNoPosition)
+{
+    constexpr double Metre = 1 / 111320., Speed = 10, Late = 0.25, Strip = 8, Turn = 1;
+    for (const double hover : {0., 12.}) { // seconds behind each turn
+        const double round = Strip + Turn + hover;
+        const auto placeAt = [&](double second) { // seconds of flight to the north and the east
+            const int strip = int(second / round);
+            const double along = second - strip * round, north = std::min(along, Strip);
+            return std::pair(strip % 2 ? Strip - north : north,
+                             strip * Turn + std::clamp(along - Strip, 0., Turn));
+        };
+        auto exposures = Exposures(std::vector<std::string>(60));
+        std::vector<PhotoFile> photos;
+        for (std::size_t i = 0; i < exposures.size(); ++i) {
+            const double second = Strip + 0.1 + double(i) * 0.79;
+            const auto [north, east] = placeAt(second);
+            const auto [northBefore, eastBefore] = placeAt(second - Late);
+            exposures[i].secondsOfWeek = 266402 + second;
+            exposures[i].latitude = 30 + north * Speed * Metre;
+            exposures[i].longitude = 114 + east * Speed * Metre;
+            photos.push_back({"DJI_" + std::to_string(i + 1),
+                              "",
+                              {.latitude = 30 + northBefore * Speed * Metre,
+                               .longitude = 114 + eastBefore * Speed * Metre}});
+        }
+        CountLines(exposures);
+        const auto pairs = PairPhotos(exposures, photos);
+        ASSERT_TRUE(pairs);
+        for (std::size_t i = 0; i < exposures.size(); ++i)
+            EXPECT_EQ(pairs->photos[i], std::vector{i}) << hover;
+    }
+}
+
+/// There several photos in a row are off by as much.
+TEST(PlaceErrors, LatePlacesRoundCornersAreNoDrift)
+{
+    constexpr int Count = 80;
+    constexpr double Speed = 10, Late = 0.2;
+    for (const bool isCorner : {true, false}) {
+        std::vector<FlightMoments::Photo> photos(Count);
+        std::vector<FlightMoments::Exposure> exposures(Count);
+        std::vector<PhotoMatch> matches;
+        for (int i = 0; i < Count; ++i) {
+            const bool isOff = i % 20 < 5;
+            exposures[i].place = i * Speed;
+            exposures[i].velocity = Speed;
+            exposures[i].velocityError = isCorner && isOff ? Speed / 2 : 0;
+            photos[i].place = exposures[i].place - Late * Speed +
+                              PlaneOffset(0, isOff ? 0.8 : (i * 7 % 5 - 2) * 0.02);
+            matches.push_back({&photos[i], &exposures[i]});
+        }
+        PlaceErrors errors;
+        errors.Learn(matches, Speed);
+        EXPECT_EQ(errors.drift.share == 0, isCorner);
+    }
 }
 
 TEST(PairPhotos, AFewPhotosOfASlowFlightGoByTheirNumbers)
