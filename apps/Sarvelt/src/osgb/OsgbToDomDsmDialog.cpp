@@ -155,6 +155,9 @@ void OsgbToDomDsmDialog::onConversionFinished(const DomDsmExportResult& result)
                   .arg(result.columns)
                   .arg(result.rows)
                   .arg(FixedText(result.resolution, 2)));
+    if (result.lostTileCount > 0)
+        appendError(QString("有 %1 个瓦片缺失或无法读取，成果在这些位置可能有空洞")
+                        .arg(result.lostTileCount));
 }
 
 } // namespace Sarvelt

@@ -9,6 +9,7 @@
 #include <QDir>
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QPlainTextEdit>
 #include <QTabWidget>
 #include <gtest/gtest.h>
 
@@ -178,4 +179,23 @@ TEST_F(SarveltWindow, AnExportInALocalSystemSaysSo)
     press(window, "开始转换");
     ASSERT_TRUE(waitUntil([&] { return showsText(window, "LAS 输出："); }));
     EXPECT_TRUE(showsText(window, "成果的坐标从模型原点起算，不是测量坐标"));
+}
+
+TEST_F(SarveltWindow, AnExportEndsWithWhatItLacks)
+{
+    for (const QString file : {"metadata.xml", "Data/Tile_0_0/Tile_0_0_L1.osgb"})
+        folder.write("model/" + file, ReadBytes(SamplePath("Sarvelt/model/" + file)));
+    folder.write("model/Data/Tile_1_1/Tile_1_1_L1.osgb", "damaged");
+    window.showExportPage();
+    answers.choose(folder.path("model")).choose(folder.path());
+    pressBeside(window, "输入目录：");
+    pressBeside(window, "输出目录：");
+    press(window, "开始转换");
+    const auto logs = window.findChildren<QPlainTextEdit*>();
+    EXPECT_TRUE(waitUntil([&] {
+        return std::ranges::any_of(logs, [](const QPlainTextEdit* log) {
+            return log->toPlainText().endsWith(
+                "有 1 个瓦片缺失或无法读取，成果在这些位置可能有空洞");
+        });
+    }));
 }

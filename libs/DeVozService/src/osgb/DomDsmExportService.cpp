@@ -58,9 +58,6 @@ public:
                         .arg(m_loaded - m_leaves)
                         .arg(m_triangles));
         });
-        if (m_loaded < paths.size())
-            Log(QString("共 %1 个瓦片加载失败，成果在这些位置会有空洞")
-                    .arg(paths.size() - m_loaded));
         if (m_coarse > 0)
             Log(QString("有 %1 个瓦片的下一级全部不在，这些位置采用较粗的一级").arg(m_coarse));
         if (!m_tiles.empty())
@@ -108,11 +105,14 @@ private:
     void TakeTile(std::size_t index, const OsgbTileContent& tile)
     {
         const std::string& path = m_request.dataset.osgbFiles[index];
-        if (!tile.loaded)
+        if (!tile.loaded) {
+            ++m_result.lostTileCount;
             return m_listener.Error("加载失败：" + path);
+        }
         ++m_loaded;
         m_leaves += !tile.intermediate;
         m_coarse += !tile.intermediate && !tile.childFiles.empty();
+        m_result.lostTileCount += tile.missingFiles.size();
         for (const std::string& missing : tile.missingFiles)
             m_listener.Error("瓦片缺失，成果在该处有空洞：" + missing);
         if (index < 5)

@@ -113,8 +113,9 @@ TEST_F(DomDsmExport, SpacedPointsFillTheirOwnGrid)
 TEST_F(DomDsmExport, ADamagedTileLeavesAHoleAndSaysSo)
 {
     folder.write("model/Data/Tile_1_1/Tile_1_1_L1.osgb", "no tile");
-    EXPECT_EQ(ValueAt(Export().dsmPath, 30, 30), -99999);
-    EXPECT_THAT(log, testing::Contains("共 1 个瓦片加载失败，成果在这些位置会有空洞"));
+    const auto result = Export();
+    EXPECT_EQ(ValueAt(result.dsmPath, 30, 30), -99999);
+    EXPECT_EQ(result.lostTileCount, 1u);
 }
 
 TEST_F(DomDsmExport, ATileMissingFromAnIncompleteCopyIsNamed)
@@ -124,13 +125,13 @@ TEST_F(DomDsmExport, ATileMissingFromAnIncompleteCopyIsNamed)
     coarse->setFileName(1, "Tile_0_0_L1a.osgb");
     const std::string data = folder.utf8Path("model/Data/Tile_0_0/");
     ASSERT_TRUE(osgDB::writeNodeFile(*coarse, data + "Tile_0_0.osgb"));
-    EXPECT_TRUE(Export().success);
+    EXPECT_EQ(Export().lostTileCount, 1u);
     EXPECT_THAT(log,
                 testing::Contains("瓦片缺失，成果在该处有空洞：" + data + "Tile_0_0_L1a.osgb"));
 
     log.clear(); // a model that ends at a coarser level is whole
     std::filesystem::remove(data + "Tile_0_0_L1.osgb");
-    EXPECT_TRUE(Export().success);
+    EXPECT_EQ(Export().lostTileCount, 0u);
     EXPECT_THAT(log, testing::Not(testing::Contains(testing::StartsWith("瓦片缺失"))));
     EXPECT_THAT(log, testing::Contains("有 1 个瓦片的下一级全部不在，这些位置采用较粗的一级"));
 }

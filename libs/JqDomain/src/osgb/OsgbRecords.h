@@ -102,6 +102,7 @@ struct [[nodiscard]] DomDsmExportResult {
     int columns = 0;
     int rows = 0;
     std::size_t lasPointCount = 0;
+    std::size_t lostTileCount = 0; // missing or damaged: the products may have holes there
     std::string message;
 };
 
