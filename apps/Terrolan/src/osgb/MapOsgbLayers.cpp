@@ -5,6 +5,7 @@
 #include "planar/OsgPlanarWidget.h"
 #include "projected/Projected3DWidget.h"
 #include "raster/PlanarZoom.h"
+#include "shell/WithNote.h"
 #include "shell/WorkbenchContext.h"
 #include "view/SceneState.h"
 
@@ -108,7 +109,7 @@ void MapOsgbLayers::load(ViewKind view, const ReadModel& read, const LoadTexts& 
     m_systems[id] = model.index.srs;
     m_context.layers.addLayer(id, name);
     messages.appendLog(texts.done.arg(name, QString::number(tiles.size())));
-    messages.showStatus(texts.status.arg(name));
+    messages.showStatus(WithNote(texts.status.arg(name), NoteOfLostTiles(read)));
 }
 
 osg::ref_ptr<osg::Node> MapOsgbLayers::addTile(ViewKind view, osg::Node& tile,

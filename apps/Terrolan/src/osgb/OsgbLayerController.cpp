@@ -8,6 +8,7 @@
 #include "osgb/OsgbDatasetIndexService.h"
 #include "osgb/OsgbDeclaredPlace.h"
 #include "osgb/ReadModel.h"
+#include "shell/WithNote.h"
 #include "shell/WorkbenchContext.h"
 #include "text/Utf8.h"
 
@@ -164,7 +165,7 @@ void OsgbLayerController::showOnGlobe(const ReadModel& read, const QString& stat
     m_context.messages.appendLog(ToQString(attached.message));
     m_context.views.bringToFront(ViewKind::Globe);
     m_context.layers.zoomToLayer(read.model->layerIn(ViewKind::Globe), read.model->displayName());
-    m_context.messages.showStatus(status);
+    m_context.messages.showStatus(WithNote(status, NoteOfLostTiles(read)));
 }
 
 bool OsgbLayerController::choosePlace(IndexedModel& model)

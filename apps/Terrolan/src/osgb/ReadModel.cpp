@@ -2,6 +2,8 @@
 
 #include "view/OsgbModel.h"
 
+#include <algorithm>
+
 namespace Terrolan {
 
 ReadModel ReadObliqueModel(const FindModel& findModel, const JqShared::ProgressCallback& progress,
@@ -24,6 +26,12 @@ ReadModel ReadObliqueModel(const FindModel& findModel, const JqShared::ProgressC
     });
     result.canceled = !result.success && JqShared::IsCanceled(canceled);
     return result;
+}
+
+QString NoteOfLostTiles(const ReadModel& read)
+{
+    const auto lost = std::ranges::count(read.tiles, nullptr);
+    return lost > 0 ? QString("有 %1 个根节点无法读取，模型不完整").arg(lost) : QString();
 }
 
 } // namespace Terrolan

@@ -3,6 +3,7 @@
 #include "jobs/Progress.h"
 #include "osgb/IndexedModel.h"
 
+#include <QString>
 #include <osg/Node>
 
 #include <functional>
@@ -26,5 +27,8 @@ using FindModel = std::function<IndexedModel(const JqShared::CancelCallback& can
 /// The long part of a load, for any thread.
 ReadModel ReadObliqueModel(const FindModel& findModel, const JqShared::ProgressCallback& progress,
                            const JqShared::CancelCallback& canceled);
+
+/// Says how many of its root tiles can't be read; empty for a whole model.
+QString NoteOfLostTiles(const ReadModel& read);
 
 } // namespace Terrolan

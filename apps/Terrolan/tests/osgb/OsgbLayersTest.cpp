@@ -209,11 +209,16 @@ TEST_F(OsgbLayers, TheModelHigherInThePlanarTreeCoversTheOther)
 
 TEST_F(OsgbLayers, DamagedTilesAreNamedAndLeftOut)
 {
+    model.origin = {520000, 3450000, 30};
     write("site");
     home.write("site/Data/Tile_0_1/Tile_0_1.osgb", "damaged");
     load(Command::ProjectedOsgb, "site");
     EXPECT_THAT(log(), ContainsRegex("OSGB 文件加载失败：[^ ]*Tile_0_1.osgb"));
     EXPECT_THAT(log(), HasSubstr("site，3 个根节点。"));
+    const QString note = "；有 1 个根节点无法读取，模型不完整";
+    EXPECT_EQ(status(), "已投影三维加载 OSGB：site" + note);
+    load(Command::GlobeOsgbFolder, "site");
+    EXPECT_EQ(status(), "已完成倾斜摄影目录加载" + note);
 
     home.write("bad/a.osgb", "damaged");
     load(Command::PlanarOsgb, "bad");
