@@ -182,6 +182,8 @@ void WriteOutput(RasterTransformRun& run)
     if (!run.placement.projectionWkt.empty())
         result.projectionFilePath = sidecars[1].toStdString();
     result.message = run.placement.chain ? kind.transformed : kind.copied;
+    if (!run.remark.empty())
+        result.message += "；" + run.remark;
     const int units = result.totalBlocks > 0 ? result.totalBlocks : 100;
     run.ReportProgress(100, "finish", "处理完成", units, units);
 }

@@ -27,8 +27,10 @@ struct RasterTransformRun {
     JqDomain::DomCoordinateTransformResult& result;
     JqDomain::DomProgressCallback progress;
     JqShared::CancelCallback canceled;
+    JqGdal::Dataset file{}; ///< only while `source` is a view of it
     JqGdal::Dataset source{};
     RasterPlacement placement{};
+    std::string remark{}; ///< what the user should know of the outcome
 
     void ReportProgress(int percentage, const char* stage, const std::string& message,
                         int completed = 0, int total = 0) const;

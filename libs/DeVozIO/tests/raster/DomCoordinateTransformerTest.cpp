@@ -272,6 +272,97 @@ TEST_F(RasterTransform, NodataStaysNodata)
     }
 }
 
+TEST_F(RasterTransform, HolesThatAFileDoesNotMarkAreMarkedAndNeitherMovedNorMixed)
+{
+    PlaneFitParameters fit = SiteFit;
+    fit.a = 3;
+    request.elevationMode = true;
+    const struct {
+        GDALDataType type;
+        double ground, lowest;
+        bool isHole;
+    } cases[] = {
+        {GDT_Float32, 50, -9999, true},
+        {GDT_Int16, 50, -32767, true},
+        {GDT_Float32, 50, -FLT_MAX, true},
+        {GDT_UInt16, 50, 0, false},
+    };
+    for (const auto& c : cases) {
+        TestRaster{.bands = 1,
+                   .type = c.type,
+                   .value = [&](int x, int y,
+                                int) { return x / 10 == 2 && y / 10 == 3 ? c.lowest : c.ground; }}
+            .Write(request.inputPath);
+        for (const char* meridian : {"117", "114"}) {
+            SCOPED_TRACE(testing::Message() << c.lowest << ' ' << meridian);
+            request.parameters = Site(meridian, 0, fit);
+            const auto result = Run("out.tif");
+            EXPECT_EQ(result.message.find("按无数据处理") != std::string::npos, c.isHole);
+            const Image image(request.outputPath);
+            const auto cells = image.Cells();
+            EXPECT_EQ(std::ranges::count_if(
+                          cells, [&](double h) { return std::abs(h - c.ground - 3) < 1e-3; }),
+                      64 * 64 - 100);
+            EXPECT_NEAR(cells[35 * 64 + 25], c.isHole ? c.lowest : c.lowest + 3, 1e-3);
+            EXPECT_EQ(image.dataset->GetRasterBand(1)->GetMaskFlags() == GMF_NODATA,
+                      c.isHole || meridian == std::string("114"));
+        }
+    }
+}
+
+TEST_F(RasterTransform, DeepCellsThatMayBeGroundStayAsReadersKnowThem)
+{
+    PlaneFitParameters fit = SiteFit;
+    fit.a = 3;
+    request.elevationMode = true;
+    const struct {
+        const char* what;
+        double deep, other;
+    } cases[] = {
+        {"the bottom of a sea", -5560, -5559},
+        {"a hole that was mixed with the ground", -9999, -5000},
+        {"a single low point", -1500, 50},
+    };
+    for (const auto& c : cases) {
+        TestRaster{.bands = 1,
+                   .type = GDT_Float32,
+                   .value = [&](int x, int, int) { return x < 32 ? c.deep : c.other; }}
+            .Write(request.inputPath);
+        for (const char* meridian : {"117", "114"}) {
+            SCOPED_TRACE(testing::Message() << c.what << ' ' << meridian);
+            request.parameters = Site(meridian, 0, fit);
+            EXPECT_EQ(Run("out.tif").message, "DOM 坐标转换完成");
+            const Image image(request.outputPath);
+            EXPECT_EQ(image.dataset->GetRasterBand(1)->GetMaskFlags(), GMF_ALL_VALID);
+            const auto cells = image.Cells();
+            EXPECT_NEAR(cells[32 * 64 + 10], c.deep + 3, 1e-3);
+            EXPECT_NEAR(cells[32 * 64 + 50], c.other + 3, 1e-3);
+        }
+    }
+}
+
+TEST_F(RasterTransform, WhereTheWarpFindsNoGroundThereIsNoHeight)
+{
+    TestRaster{.width = 600,
+               .height = 600,
+               .bands = 1,
+               .type = GDT_Float32,
+               .geoTransform = {450000, 400, 0, 3500000, 0, -400},
+               .value = [](int, int, int) { return 1500; }}
+        .Write(request.inputPath);
+    request.parameters = Site("120");
+    for (const bool changesHeights : {true, false}) {
+        request.elevationMode = changesHeights;
+        const Image image = Convert("out.tif");
+        int isSet = 0;
+        const double noData = image.dataset->GetRasterBand(1)->GetNoDataValue(&isSet);
+        const auto cells = image.Cells();
+        EXPECT_TRUE(isSet);
+        EXPECT_GT(std::ranges::count(cells, noData), 0);
+        EXPECT_THAT(cells, testing::Each(testing::AnyOf(noData, testing::DoubleNear(1500, 1e-3))));
+    }
+}
+
 TEST_F(RasterTransform, HeightsInCentimetresStayCentimetres)
 {
     PlaneFitParameters fit = SiteFit;
