@@ -70,15 +70,21 @@ double ClockErrors::Density(double off) const
                                   : 0;
 }
 
-double ClockErrors::Cost() const
+double ClockErrors::Cost(double others) const
 {
-    constexpr double Set = 1e-5, Worthless = 1e-5; // of all flights
+    constexpr double Set = 1e-5, Worthless = 1e-5, OtherDrone = 0.01; // of all flights
     if (std::isnan(ahead))
         return -std::log(Worthless);
     // It comes from the satellites, whose time is 18 s ahead of that of half-hour zones.
-    constexpr double Zone = 1800, Leap = 18.5, UsuallyWithin = 1.5;
-    const double off = std::remainder(ahead + Leap, Zone) / UsuallyWithin;
-    return std::log1p(off * off) + (std::isnan(laterAhead) ? 0 : -std::log(Set));
+    constexpr double Zone = 1800, Leap = 18.5, UsuallyWithin = 1.5, Alike = 0.3; // seconds
+    const double ofZone = std::remainder(ahead + Leap, Zone) / UsuallyWithin,
+                 ofOthers = (ahead - others) / Alike;
+    double cost = std::log1p(ofZone * ofZone);
+    if (!std::isnan(laterAhead))
+        cost -= std::log(Set);
+    if (!std::isnan(others))
+        cost -= std::log(OtherDrone + std::exp(-ofOthers * ofOthers / 2));
+    return cost;
 }
 
 } // namespace JqAlgorithm

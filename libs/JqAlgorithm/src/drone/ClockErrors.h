@@ -20,8 +20,8 @@ struct ClockErrors {
     void Learn(const std::vector<PhotoMatch>& matches);
     /// How likely a photo is that is off by so many seconds, as against none.
     double Density(double off) const;
-    /// What speaks against such errors, as a logarithm.
-    double Cost() const;
+    /// What speaks against such errors, as a logarithm. `others`: the clock at other flights.
+    double Cost(double others) const;
 
 private:
     void LearnUsual(const std::vector<double>& sorted);

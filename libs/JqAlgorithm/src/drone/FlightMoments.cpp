@@ -11,9 +11,8 @@ constexpr double Still = 0.1; // metres a second
 } // namespace
 
 FlightMoments::FlightMoments(std::span<const JqDomain::DjiMrkExposure> lines,
-                             const std::vector<NumberedPhoto>& numbered,
-                             std::vector<FlightTime> itsRivals)
-    : rivals(std::move(itsRivals))
+                             const std::vector<NumberedPhoto>& numbered, OtherFlights otherFlights)
+    : others(std::move(otherFlights))
 {
     TakeLines(lines);
     for (auto& ofLens : exposures)

@@ -39,7 +39,7 @@ public:
 
     /// The exposures must outlive this.
     FlightMoments(std::span<const JqDomain::DjiMrkExposure> exposures,
-                  const std::vector<NumberedPhoto>& photos, std::vector<FlightTime> itsRivals);
+                  const std::vector<NumberedPhoto>& photos, OtherFlights otherFlights);
 
     /// That whose number is the photo's and so many more, or null.
     const Exposure* Find(const Photo& photo, int lead) const
@@ -50,15 +50,15 @@ public:
                                                                                : nullptr;
     }
 
-    bool AreItsOwn() const { return rivals.empty(); }
+    bool AreItsOwn() const { return others.rivals.empty(); }
     bool IsDuringRival(double time) const
     {
-        return std::ranges::any_of(rivals,
+        return std::ranges::any_of(others.rivals,
                                    [=](const FlightTime& rival) { return rival.Has(time); });
     }
 
     std::vector<Photo> photos;
-    std::vector<FlightTime> rivals;                  ///< whose photos may be among these
+    OtherFlights others;
     std::array<std::vector<Exposure>, 3> exposures;  ///< by lens and number
     int first = NumberedPhoto::LastNumber, last = 0; ///< numbers that have a line
     double usualSpeed = 0, usualStep = 0;            ///< of the drone, from exposure to exposure

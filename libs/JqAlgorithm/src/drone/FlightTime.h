@@ -4,6 +4,7 @@
 
 #include <cmath>
 #include <span>
+#include <vector>
 
 namespace JqAlgorithm {
 
@@ -17,6 +18,12 @@ struct FlightTime {
         constexpr double BetweenFlights = 30; // seconds
         return time > begin - BetweenFlights && time < end + BetweenFlights;
     }
+};
+
+/// What is known of them when a flight's photos are sought.
+struct OtherFlights {
+    std::vector<FlightTime> rivals; ///< that may have photos among the same
+    double clock = NAN;             ///< by how much their drone's was ahead of GPS
 };
 
 FlightTime TimeOfFlight(std::span<const JqDomain::DjiMrkExposure> exposures);

@@ -212,9 +212,9 @@ bool AreOfOneExposure(const std::vector<std::size_t>& photos, std::span<const Ph
 std::optional<PhotoPairs> PairNumbered(const std::vector<NumberedPhoto>& photos,
                                        std::span<const DjiMrkExposure> exposures,
                                        std::span<const PhotoFile> files, const IsCopy& isCopy,
-                                       const std::vector<FlightTime>& rivals)
+                                       const OtherFlights& others)
 {
-    const PhotoExposures found = FindExposures(exposures, photos, rivals);
+    const PhotoExposures found = FindExposures(exposures, photos, others);
     PhotoPairs pairs{.clock = found.clock};
     pairs.photos.resize(exposures.size());
     for (std::size_t i = 0; i < found.photos.size(); ++i) {
@@ -259,11 +259,11 @@ std::string PhotoIndexKey(std::string_view baseName)
 
 std::optional<PhotoPairs> PairPhotos(std::span<const DjiMrkExposure> exposures,
                                      std::span<const PhotoFile> photos, std::string_view flightName,
-                                     const IsCopy& isCopy, const std::vector<FlightTime>& rivals)
+                                     const IsCopy& isCopy, const OtherFlights& others)
 {
     const auto pairAmong = [&](const std::vector<std::size_t>& chosen, bool isNamed) {
         auto pairs = PairNumbered(Numbered(photos, chosen, exposures, isCopy), exposures, photos,
-                                  isCopy, isNamed ? std::vector<FlightTime>() : rivals);
+                                  isCopy, isNamed ? OtherFlights{.clock = others.clock} : others);
         if (pairs && isNamed && 4 * pairs->withoutExposure.size() > 3 * chosen.size())
             return std::optional<PhotoPairs>(); // they are another flight's
         if (pairs)

@@ -39,11 +39,10 @@ using IsCopy = std::function<bool(std::size_t one, std::size_t other)>;
 /// Finds the photos of a flight's exposures by their places, times and numbers, so that a missing
 /// photo or MRK line never shifts the others. Gives nothing when no photo can be told from its
 /// neighbours, or when some can't be told from another flight's.
-/// The flight's name is that of its MRK file, without the suffix. `rivals`: the times of
-/// other flights that still seek their photos among these.
+/// The flight's name is that of its MRK file, without the suffix.
 std::optional<PhotoPairs> PairPhotos(std::span<const JqDomain::DjiMrkExposure> exposures,
                                      std::span<const PhotoFile> photos,
                                      std::string_view flightName = {}, const IsCopy& isCopy = {},
-                                     const std::vector<FlightTime>& rivals = {});
+                                     const OtherFlights& others = {});
 
 } // namespace JqAlgorithm

@@ -58,7 +58,7 @@ void PhotoTrail::Follow(const FlightMoments& moments, double most)
         clock.laterAhead = NAN; // it may be another flight's
     PhotoWays ways(moments, clock, places, LeadsAround(*this));
     isOwn.assign(isOwn.size(), false);
-    cost = clock.Cost() + places.Cost(moments.usualSpeed);
+    cost = clock.Cost(moments.others.clock) + places.Cost(moments.usualSpeed);
     const auto take = [&](std::size_t i, auto all, auto own) {
         const auto best = std::ranges::max_element(all) - all.begin();
         leads[i] = ways.Lowest() + int(best);

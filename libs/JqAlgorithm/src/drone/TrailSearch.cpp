@@ -148,8 +148,7 @@ private:
 } // namespace
 
 PhotoExposures FindExposures(std::span<const JqDomain::DjiMrkExposure> exposures,
-                             const std::vector<NumberedPhoto>& photos,
-                             std::vector<FlightTime> rivals)
+                             const std::vector<NumberedPhoto>& photos, OtherFlights others)
 {
     PhotoExposures found;
     if (photos.empty() || exposures.empty())
@@ -165,7 +164,7 @@ PhotoExposures FindExposures(std::span<const JqDomain::DjiMrkExposure> exposures
         if (isNew)
             shots.push_back(photo);
     }
-    const FlightMoments moments(exposures, shots, std::move(rivals));
+    const FlightMoments moments(exposures, shots, std::move(others));
     TrailSearch search(moments);
     const PhotoTrail& trail = search.Run();
     const std::vector<double> doubts = search.Doubts();

@@ -20,10 +20,8 @@ struct PhotoExposures {
 
 /// Finds the likeliest way along the exposures of photos in the order of their numbers, where 10000
 /// follows on 9999. Place, time and number each count by their precision, which the photos
-/// themselves tell. `rivals`: flights whose photos may be
-/// among them.
+/// themselves tell.
 PhotoExposures FindExposures(std::span<const JqDomain::DjiMrkExposure> exposures,
-                             const std::vector<NumberedPhoto>& photos,
-                             std::vector<FlightTime> rivals);
+                             const std::vector<NumberedPhoto>& photos, OtherFlights others);
 
 } // namespace JqAlgorithm

@@ -565,7 +565,8 @@ TEST(PairPhotos, APhotoIsOfTheFlightThatLetsTheOtherHaveTheRest)
     const auto [begin, end] = TimeOfFlight(exposures);
     for (const bool isFirst : {true, false}) {
         const double other = isFirst ? Later : -Later;
-        const auto pairs = PairPhotos(exposures, photos, {}, {}, {{begin + other, end + other}});
+        const auto pairs =
+            PairPhotos(exposures, photos, {}, {}, {.rivals = {{begin + other, end + other}}});
         ASSERT_TRUE(pairs);
         for (std::size_t i = 0; i < Count; ++i)
             EXPECT_EQ(pairs->photos[i], std::vector{i + (isFirst ? 0 : Count)}) << isFirst << i;

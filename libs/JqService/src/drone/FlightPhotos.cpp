@@ -58,10 +58,10 @@ std::vector<JqAlgorithm::FlightTime> RivalsOf(const FlightPhotos& flight,
 }
 
 /// Without the photos that other flights have.
-std::optional<JqAlgorithm::PhotoPairs>
-PairPhotosOf(const FlightPhotos& flight, const ClaimedPhotos& others,
-             const std::vector<JqAlgorithm::FlightTime>& rivals,
-             const JqShared::CancelCallback& canceled)
+std::optional<JqAlgorithm::PhotoPairs> PairPhotosOf(const FlightPhotos& flight,
+                                                    const ClaimedPhotos& others,
+                                                    const JqAlgorithm::OtherFlights& known,
+                                                    const JqShared::CancelCallback& canceled)
 {
     std::vector<JqAlgorithm::PhotoFile> photos;
     for (qsizetype i = 0; i < flight.paths.size(); ++i) {
@@ -76,7 +76,7 @@ PairPhotosOf(const FlightPhotos& flight, const ClaimedPhotos& others,
             return JqShared::IsCanceled(canceled) ||
                    AreSamePicture(flight.paths[one], flight.paths[other]);
         },
-        rivals);
+        known);
 }
 
 template <class Use>
@@ -104,6 +104,22 @@ Gap LongestGap(const std::vector<std::vector<std::size_t>>& photos)
     return longest;
 }
 
+/// One drone's clock is the same at all its flights: that at the one with most photos.
+double CommonClock(const std::vector<FlightPhotos>& flights)
+{
+    double clock = NAN;
+    std::size_t most = 0;
+    for (const FlightPhotos& flight : flights) {
+        std::size_t count = 0;
+        ForEachTaken(flight, [&](const QString&) { ++count; });
+        if (count > most && std::isfinite(flight.pairs->clock)) {
+            most = count;
+            clock = flight.pairs->clock;
+        }
+    }
+    return clock;
+}
+
 ClaimedPhotos ClaimsOf(const std::vector<FlightPhotos>& flights)
 {
     ClaimedPhotos claims;
@@ -113,6 +129,25 @@ ClaimedPhotos ClaimsOf(const std::vector<FlightPhotos>& flights)
             claims[path].byName += flight.pairs->isFlightNamed;
         });
     return claims;
+}
+
+/// Pairs the photos of all flights that have none yet.
+void PairSeeking(std::vector<FlightPhotos>& flights, const JqShared::CancelCallback& canceled)
+{
+    constexpr double Alike = 0.5; // seconds
+    const ClaimedPhotos others = ClaimsOf(flights);
+    std::vector<std::pair<FlightPhotos*, JqAlgorithm::OtherFlights>> seeking;
+    for (FlightPhotos& flight : flights)
+        if (!flight.pairs)
+            seeking.emplace_back(&flight, JqAlgorithm::OtherFlights{RivalsOf(flight, flights)});
+    for (const auto& [flight, known] : seeking)
+        flight->pairs = PairPhotosOf(*flight, others, known, canceled);
+    const double clock = CommonClock(flights);
+    for (auto& [flight, known] : seeking)
+        if (flight->pairs && std::abs(flight->pairs->clock - clock) > Alike) {
+            known.clock = clock;
+            flight->pairs = PairPhotosOf(*flight, others, known, canceled);
+        }
 }
 
 } // namespace
@@ -147,13 +182,7 @@ void PairPhotosOfFlights(std::vector<FlightPhotos>& flights,
 {
     ReadRecords(flights, canceled);
     const auto pairTheRest = [&] {
-        const ClaimedPhotos others = ClaimsOf(flights);
-        std::vector<std::pair<FlightPhotos*, std::vector<JqAlgorithm::FlightTime>>> seeking;
-        for (FlightPhotos& flight : flights)
-            if (!flight.pairs)
-                seeking.emplace_back(&flight, RivalsOf(flight, flights));
-        for (const auto& [flight, rivals] : seeking)
-            flight->pairs = PairPhotosOf(*flight, others, rivals, canceled);
+        PairSeeking(flights, canceled);
         const ClaimedPhotos claims = ClaimsOf(flights);
         for (FlightPhotos& flight : flights) {
             bool isShared = false;

@@ -143,16 +143,22 @@ void ExpectAllFound(const char* name, const CardHabits& habits, unsigned seed)
     }
 }
 
-/// Their places are exact, but late and off to one side, which on a straight way looks like a
-/// shift.
-TEST(SimulatedCards, ASlowFlightWhoseStripsAreFewKeepsItsPhotos)
+TEST(SimulatedCards, NoPhotoGetsTheNextExposureWhichFitsAsWell)
 {
-    for (const unsigned seed : {7000929, 5062444}) {
+    const struct {
+        const char* name;
+        unsigned seed;
+    } cases[] = {
+        {"a slow flight of few strips, places exact but late and off to one side", 7000929},
+        {"another one", 5062444},
+        {"a few photos after a long flight, which tells the drone's clock", 31002914},
+    };
+    for (const auto& [name, seed] : cases) {
         std::mt19937 random(seed);
         const SimulatedCard card(CardHabits::Random(random), seed);
         const TempFolder folder;
         card.writeTo(folder);
-        EXPECT_EQ(Judge(card, RunHub(card, folder)).wrong, 0) << seed;
+        EXPECT_EQ(Judge(card, RunHub(card, folder)).wrong, 0) << name;
     }
 }
 
