@@ -33,12 +33,13 @@ void PlaceErrors::Learn(const std::vector<PhotoMatch>& matches, double usualSpee
         return;
     const Offsets some = SomeOf(offsets);
     Guess(some);
-    PlaceErrors late{.lag = lag, .spread = std::max(spread, std::abs(bias))};
+    photos = double(offsets.size());
+    PlaceErrors late{.lag = lag, .spread = std::max(spread, std::abs(bias)), .photos = photos};
     Fit(some, true);
     late.Fit(some, false);
     // Where a flight never turns, a lag looks like a bias.
-    const auto count = double(offsets.size());
-    if (count * late.Misfit(some) + late.Cost(usualSpeed) < count * Misfit(some) + Cost(usualSpeed))
+    if (photos * late.Misfit(some) + late.Cost(usualSpeed) <
+        photos * Misfit(some) + Cost(usualSpeed))
         *this = late;
     FitDrifting(offsets);
 }
@@ -198,7 +199,8 @@ bool PlaceErrors::IsOdd(const FlightMoments::Photo& photo,
     return usual + late < Hardly * odd;
 }
 
-/// They are most likely as small as the places are exact, but may be some metres.
+/// They are most likely smaller than the photos can tell, or else nearly as likely of any size up
+/// to some metres.
 double PlaceErrors::Cost(double usualSpeed) const
 {
     constexpr double UsualBias = 2, UsualSpread = 4; // metres
@@ -209,8 +211,10 @@ double PlaceErrors::Cost(double usualSpeed) const
     const auto part = [](double value, double usual) {
         return value * value / (2 * usual * usual);
     };
-    return 2 * std::log1p(std::norm(bias) / (spread * spread)) +
-           std::log1p(std::abs(lag) * usualSpeed / spread) + part(std::abs(bias), UsualBias) +
+    constexpr double Nearly = 1.1;
+    const double told = spread / std::sqrt(photos);
+    return Nearly * std::log1p(std::norm(bias) / (told * told)) +
+           std::log1p(std::abs(lag) * usualSpeed / told) + part(std::abs(bias), UsualBias) +
            part(lag, usualLag) + part(spread, UsualSpread);
 }
 

@@ -11,6 +11,7 @@ struct PlaceErrors {
     double lag = 0;     ///< seconds by which they are late
     double spread = 5;  ///< about all that, metres
     PlaceDrift drift{};
+    double photos = 1; ///< that tell this
 
     /// Takes them from photos of which about half should have their own exposures.
     void Learn(const std::vector<PhotoMatch>& matches, double usualSpeed);
