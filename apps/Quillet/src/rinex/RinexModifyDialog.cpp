@@ -400,7 +400,10 @@ void RinexModifyDialog::modifySelectedObservations()
         JqService::PlanPositions(m->points->points(), observations, m->atPhaseCentre->isChecked());
     m->appendLog(plan.leftOut);
     if (plan.items.empty()) {
-        QMessageBox::warning(this, ModifyTitle, "没有勾选且能够匹配同名控制点的 RINEX 文件。");
+        QMessageBox::warning(this, ModifyTitle,
+                             plan.lacksPoints
+                                 ? "没有勾选且能够匹配同名控制点的 RINEX 文件。"
+                                 : "勾选的文件都没有修改：\n" + LinesForBox(plan.leftOut));
         return;
     }
     if (!plan.doubts.empty() && !Confirm(this, ModifyTitle,

@@ -70,6 +70,18 @@ TEST_F(QuilletWindow, TheTableShowsTheCopiesWithTheirNewPositions)
     EXPECT_TRUE(showsText(window, "K01 的仪器高“1,562”不是有效数字，未修改"));
 }
 
+TEST_F(QuilletWindow, WithoutAnythingToModifyTheBoxSaysWhy)
+{
+    press(window, "高程在接收机相位中心");
+    files.item(0, 4)->setText("1,562");
+    files.item(1, 0)->setText("K99");
+    EXPECT_EQ(pressAndWait("修改观测基站坐标"),
+              "勾选的文件都没有修改：\nK01 的仪器高“1,562”不是有效数字，未修改\n"
+              "未找到同名控制点：K99");
+    files.item(0, 0)->setText("K98");
+    EXPECT_EQ(pressAndWait("修改观测基站坐标"), "没有勾选且能够匹配同名控制点的 RINEX 文件。");
+}
+
 TEST_F(QuilletWindow, ACorrectedControlPointReachesTheCopiesAndTheFlights)
 {
     files.item(0, 0)->setText("k01");

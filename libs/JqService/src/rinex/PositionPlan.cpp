@@ -37,6 +37,7 @@ PositionPlan PlanPositions(const std::vector<RinexControlPoint>& points,
     for (const NamedObservation& observation : observations) {
         const std::string& name = observation.pointName;
         const auto matches = MatchControlPoints(points, name);
+        plan.lacksPoints = plan.lacksPoints && matches.empty();
         double antennaHeight = 0;
         if (matches.size() != 1) {
             plan.leftOut.push_back(DescribeMatches(matches.size(), name));

@@ -15,6 +15,7 @@ struct NamedObservation {
 struct PositionPlan {
     std::vector<JqDomain::PositionUpdateItem> items;
     std::vector<std::string> leftOut; // why, one for each file
+    bool lacksPoints = true;          // no file has a control point of its name
     std::vector<std::string> doubts;  // about items
 };
 
