@@ -8,10 +8,33 @@
 #include "levelling/StationBookReduction.h"
 #include "text/TextColumns.h"
 
+#include <algorithm>
+#include <cmath>
+
 namespace JqAlgorithm {
 
 using namespace JqDomain;
 using JqShared::Failed;
+
+namespace {
+
+/// Tables of other numbers, such as a road's, pass for shots. They name no station, though, and the
+/// faces of their targets don't add up to 360°.
+bool IsOtherTable(std::span<const TriangleHeightObservation> observations,
+                  std::span<const StationBookRow> rows)
+{
+    const auto addUp = [](const TwoRoundTargetReduction& target) {
+        constexpr double LimitSeconds = 3600;
+        return std::abs(target.meanTwoI) < LimitSeconds;
+    };
+    const auto isSetUp = [&](const StationBookRow& row) {
+        return addUp(row.back) || (row.hasFore && addUp(row.fore)); // one may be a gross error
+    };
+    return std::ranges::none_of(observations, &TriangleHeightObservation::isStation) &&
+           2 * std::ranges::count_if(rows, isSetUp) < std::ssize(rows);
+}
+
+} // namespace
 
 TriangleHeightSingleResult
 TriangleHeightAlgorithm::ComputeSingle(const TriangleHeightSingleRequest& request)
@@ -65,6 +88,10 @@ TriangleHeightAlgorithm::ReduceBookStations(std::span<const TriangleHeightObserv
             i + 1 < stations.size() ? stations[i + 1].record->stationTargetName : std::string();
         std::ranges::move(ReduceStation(stations[i], nextBackPoint, correction, logLines),
                           std::back_inserter(rows));
+    }
+    if (IsOtherTable(observations, rows)) {
+        logLines = {"文件没有测站行，盘左、盘右天顶距之和也不是 360°，请核对所选文件"};
+        return {};
     }
     return rows;
 }

@@ -26,7 +26,7 @@ public:
                              const JqDomain::TriangleHeightFileRequest& request);
 
     /// Pairs the targets of each station into back and fore. What can't be used is left out and
-    /// named in `logLines`.
+    /// named in `logLines`; so is why a table of other numbers gives nothing.
     static std::vector<JqDomain::StationBookRow>
     ReduceBookStations(std::span<const JqDomain::TriangleHeightObservation> observations,
                        const JqDomain::TriangleHeightCorrection& correction,

@@ -94,6 +94,14 @@ TEST(StationBook, ReducesTwoRoundsWithAllCorrections)
     EXPECT_NEAR(target.heightDifference, -5.8249 + 0.0169 + 0.05 - 1.5, 1e-4);
 }
 
+TEST(StationBook, KeepsASetUpWithoutItsRecordAndWithAGrossError)
+{
+    const std::string wrong = "A,108,0,90,100,1.5\nA,108,0,280,100,1.5\n";
+    EXPECT_THAT(Book(wrong + Round("B", "108")).Pairs(), ElementsAre("A>B"));
+    EXPECT_THAT(Book(Station("S") + wrong).Pairs(), ElementsAre("A"));
+    EXPECT_THAT(Book(wrong).Pairs(), IsEmpty());
+}
+
 TEST(StationBook, KeepsTargetsAndStationsApart)
 {
     const std::string a = Round("A", "108"), b = Round("B", "108"), c = Round("C", "108");

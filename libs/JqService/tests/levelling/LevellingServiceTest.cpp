@@ -141,6 +141,12 @@ TEST_F(LevellingService, FilesWithoutUsableRecordsReplaceNothing)
     const auto unreduced = Service::CreateBookFromHvs({oneFace, old});
     EXPECT_EQ(unreduced.message, "未能从 HVS 数据中构建出测站观测块");
     EXPECT_THAT(unreduced.logLines, testing::Contains(HasSubstr("目标 A")));
+    const std::string sections = Write("road.csv", "桩号,序号,左距,右距,高程,宽\n"
+                                                   "K1,1,-12,12,30,4\nK1,2,-8,200,31,4\n"
+                                                   "K2,1,-12,15,30,4\nK2,2,-8,210,31,4\n");
+    const auto refused = Service::CreateBookFromHvs({sections, old});
+    EXPECT_EQ(refused.message, "未能从 HVS 数据中构建出测站观测块");
+    EXPECT_THAT(refused.logLines, ElementsAre(HasSubstr("请核对所选文件")));
     EXPECT_EQ(folder.read("old"), "old");
 }
 
