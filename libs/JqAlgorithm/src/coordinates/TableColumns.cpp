@@ -2,9 +2,11 @@
 
 #include "coordinates/CoordinateCells.h"
 #include "coordinates/CoordinateNotation.h"
+#include "jobs/ParallelFor.h"
 #include "text/TextColumns.h"
 
 #include <algorithm>
+#include <cmath>
 #include <ranges>
 #include <span>
 
@@ -13,6 +15,8 @@ namespace JqAlgorithm {
 using namespace JqDomain;
 
 namespace {
+
+constexpr std::size_t EnoughPoints = 300; // to tell what the columns hold
 
 /// Short words stand alone: E(m), X(E), but not the E of "Level".
 bool Holds(std::string_view caption, std::string_view word)
@@ -169,6 +173,67 @@ bool BelongTogether(const std::string& word, const std::string& next)
            (isSign(word) && isSign(next) && second < Latitude);
 }
 
+/// Where a point's two coordinates begin; behind the row when they aren't plain to see. Codes and
+/// numbers are whole.
+std::size_t FindCoordinates(const TextRow& row)
+{
+    const auto isMeasured = [](const std::string& text) {
+        const auto value = ReadValue(text);
+        return value && (value->isAngle || value->decimals > 0);
+    };
+    std::size_t i = 1;
+    while (i + 1 < row.size() && !(isMeasured(row[i]) && isMeasured(row[i + 1])))
+        ++i;
+    return i + 1 < row.size() ? i : row.size();
+}
+
+/// Whether two values can be the norths, or the easts, of two points of one site.
+bool AreNear(const std::string& text, const std::string& other)
+{
+    constexpr double LargestShare = 0.01; // few sites are wider
+    const auto first = ReadValue(text), second = ReadValue(other);
+    return first && second &&
+           std::abs(first->number - second->number) < LargestShare * std::abs(second->number);
+}
+
+/// The blank in "GPS 1" has moved its coordinates one column on from where `point` has them, and
+/// its number stands there instead. Behind "GPS1" that would be a code.
+void JoinName(TextRow& row, const TextRow& point, std::size_t first)
+{
+    constexpr std::string_view digits = "0123456789";
+    if (row.size() < first + 3 || IsGap(row[first - 1]) ||
+        row[first - 1].find_first_of(digits) != std::string::npos || row[first].size() > 2 ||
+        row[first].find_first_not_of(digits) != std::string::npos ||
+        !AreNear(row[first + 1], point[first]) || !AreNear(row[first + 2], point[first + 1]))
+        return;
+    row[first - 1] += ' ' + row[first];
+    row.erase(row.begin() + std::ptrdiff_t(first));
+}
+
+/// Whether captions name a code or a grade before the coordinates.
+bool HaveCodes(std::span<const TextRow> above)
+{
+    std::size_t unused = 0;
+    const auto captions = ReadCaptions(above, unused);
+    const auto coordinates = std::ranges::find_if(
+        captions, [](ColumnRole role) { return role > ColumnRole::Other; }, RoleOf);
+    return std::ranges::find(captions.begin(), coordinates, ColumnRole::Other, RoleOf) !=
+           coordinates;
+}
+
+void JoinNames(std::span<TextRow> rows)
+{
+    auto points = rows | std::views::filter(MayBePoint) | std::views::take(EnoughPoints);
+    const TextRow point = *std::ranges::min_element(points, {}, FindCoordinates);
+    const std::size_t first = FindCoordinates(point);
+    if (first == point.size())
+        return;
+    JqShared::ParallelForBlocks(rows.size(), [&](std::size_t begin, std::size_t end) {
+        for (TextRow& row : rows.subspan(begin, end - begin))
+            JoinName(row, point, first);
+    });
+}
+
 } // namespace
 
 bool IsSetting(const TextRow& row)
@@ -202,13 +267,12 @@ bool TableColumn::HasDecimals() const
 
 TableSample ReadColumns(const TextRows& rows)
 {
-    constexpr std::size_t Enough = 300;
     const std::size_t firstPoint = std::ranges::find_if(rows, MayBePoint) - rows.begin();
     TableSample table{.firstRow = firstPoint};
     auto& columns = table.columns;
     const auto captions = ReadCaptions(std::span(rows).first(firstPoint), table.firstRow);
     auto points = rows | std::views::drop(firstPoint) | std::views::filter(MayBePoint);
-    for (std::size_t count = 0; const TextRow& row : points | std::views::take(Enough)) {
+    for (std::size_t count = 0; const TextRow& row : points | std::views::take(EnoughPoints)) {
         while (columns.size() < row.size())
             columns.push_back({.cell = columns.size()});
         for (TableColumn& column : columns) {
@@ -243,6 +307,8 @@ void JoinWords(TextRows& rows)
     const auto firstPoint = std::ranges::find_if(rows, MayBePoint);
     if (firstPoint == rows.end())
         return;
+    if (!HaveCodes({rows.begin(), firstPoint}))
+        JoinNames({firstPoint, rows.end()});
     const auto isValue = [](const std::string& text) { return ReadValue(text).has_value(); };
     const std::size_t width =
         std::ranges::find_if(*firstPoint | std::views::reverse, isValue).base() -

@@ -218,6 +218,27 @@ TEST(TableLayout, SaysWhatItTookForGranted)
     EXPECT_EQ(notes({{"K", "31.0512", "117.0512", "45"}}).doubt, ""); // may be chance
 }
 
+TEST(TableLayout, ABlankInANameMovesNoCoordinate)
+{
+    const struct {
+        TextRow captions, row;
+        bool isName;
+    } cases[] = {
+        {{"点名", "X", "Y", "H"}, {"GPS", "1", "3456789.1", "512345.6", "20"}, true},
+        {{"点名", "X", "Y", "H"}, {"BM1", "1", "3456789.1", "512345.6", "20"}, false},
+        {{"点名", "编码", "X", "Y"}, {"王庄", "1", "3456789.1", "512345.6", "20"}, false},
+        {{"点名", "X", "Y", "H"}, {"王庄", "95", "98.2", "101.3", "20"}, false},
+    };
+    for (const auto& [captions, row, isName] : cases) {
+        SCOPED_TRACE(captions[1] + row[0]);
+        TextRows rows{captions, row, {"BM2", "3456889.1", "512545.6", "22.1"}};
+        JoinWords(rows);
+        const TextRow joined{row[0] + " " + row[1], row[2], row[3], row[4]};
+        EXPECT_EQ(rows[1], isName ? joined : row);
+        EXPECT_EQ(rows[2], (TextRow{"BM2", "3456889.1", "512545.6", "22.1"}));
+    }
+}
+
 TEST(TableLayout, BlanksPartNoCaption)
 {
     const struct {
