@@ -1,8 +1,10 @@
 #include "NetworkFixtures.h"
 #include "gnss/conversion/CommonPointFit.h"
+#include "gnss/conversion/ComputedTargets.h"
 #include "gnss/conversion/ResultWarnings.h"
 
 using namespace JqDomain;
+using testing::AllOf;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
@@ -169,6 +171,42 @@ TEST(FitChecks, XAndYThatAreExchangedAtBothPointsAreDoubted)
         }
         network.Fit();
         EXPECT_THAT(network.Warnings(), ElementsAre(HasSubstr("：P1、P9 的 X、Y 相差达 ")));
+    }
+}
+
+// Its residuals show nothing: with so few points the fit meets every target.
+TEST(FitChecks, AWrongPositionIsNamedWhileParametersLeadFromIt)
+{
+    const struct {
+        int heightType;
+        std::vector<const char*> points;
+        Triple error; // of the last one's latitude, longitude and height
+        const char* warning;
+    } cases[] = {
+        {HeightFittingType::Constant, {"P1", "P9"}, {3e-5, 0, 0}, "：P1、P9 的经纬度相差达 "},
+        {HeightFittingType::Plane, {"P1", "P3", "P9"}, {0, 0, 1}, "：P9 的大地高相差达 "},
+        {HeightFittingType::Plane, {"P1", "P3", "P9"}, {}, ""},
+    };
+    for (const auto& [heightType, points, error, warning] : cases) {
+        FittedNetwork network(heightType);
+        for (const char* name : points)
+            network.Know(name);
+        ControlPoint& last = network.project.controls.back();
+        last.geodeticInput = last.geodeticInput + error;
+        last.coordinate = ToGeocentric(last.geodeticInput, {});
+        last.use = ControlPointUse::Excluded;
+        network.Fit();
+        if (!*warning) {
+            EXPECT_THAT(network.Warnings(), IsEmpty());
+            continue;
+        }
+        EXPECT_THAT(network.Warnings(),
+                    ElementsAre(AllOf(HasSubstr(warning), HasSubstr("时更正或清空"))));
+        last.hasComputedPosition = true; // cleared
+        FollowNetwork(RunConstrainedAdjustment(network.project, AdjustmentMode::Free).points,
+                      network.project);
+        network.Fit();
+        EXPECT_THAT(network.Warnings(), IsEmpty());
     }
 }
 

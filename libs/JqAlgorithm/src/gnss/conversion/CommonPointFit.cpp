@@ -233,6 +233,11 @@ bool TakesPart(const CommonPointRow& row, CommonPointFitKind kind)
     return row[kind == CommonPointFitKind::Height ? InHeightFit : InPlaneFit] == "1";
 }
 
+bool FollowsControlPoint(const CommonPointRow& row)
+{
+    return !row[OwnSwitches].empty();
+}
+
 bool TakesPart(const ControlPoint& control)
 {
     return IsConstraint(control) || control.targetHorizontal || control.targetVertical;
@@ -307,7 +312,7 @@ CommonPointTable CommonPointsFromControlPoints(const Project& project)
 std::vector<CommonPointRow> PresentCommonPoints(const Project& project)
 {
     const auto& stored = project.coordinateParameterRows;
-    const auto isTyped = [](const CommonPointRow& row) { return row[OwnSwitches].empty(); };
+    const auto isTyped = [](const CommonPointRow& row) { return !FollowsControlPoint(row); };
     if (std::ranges::all_of(stored, isTyped))
         return stored;
     std::map<std::string_view, const CommonPointRow*> byName;

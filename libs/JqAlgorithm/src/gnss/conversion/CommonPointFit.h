@@ -19,6 +19,9 @@ JqDomain::T47CalculationResult ConvertParametersFromTable(const JqDomain::Gnss::
 /// Whether the row is switched on for this kind of fit.
 bool TakesPart(const JqDomain::Gnss::CommonPointRow& row, JqDomain::Gnss::CommonPointFitKind kind);
 
+/// Whether the row is one of the project's control points, not typed or imported by itself.
+bool FollowsControlPoint(const JqDomain::Gnss::CommonPointRow& row);
+
 /// Whether any of its boxes is ticked.
 bool TakesPart(const JqDomain::Gnss::ControlPoint& control);
 

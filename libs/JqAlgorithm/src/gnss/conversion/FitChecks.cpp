@@ -16,8 +16,6 @@
 
 #include <Eigen/QR>
 
-#include <set>
-
 namespace JqAlgorithm::Gnss {
 
 using namespace JqDomain;
@@ -160,6 +158,18 @@ std::string FindOutdatedFit(const Project& project)
 KnownTargets FindFittedPoints(const Project& project, CommonPointFitKind kind)
 {
     return UsesFit(project, kind) ? TargetsOf(PresentCommonPoints(project), kind) : KnownTargets();
+}
+
+std::set<std::string> FindFittedPositions(const Project& project, CommonPointFitKind kind)
+{
+    std::set<std::string> names;
+    if (!UsesFit(project, kind))
+        return names;
+    for (const CommonPointRow& row : PresentCommonPoints(project)) {
+        if (FollowsControlPoint(row) && TakesPart(row, kind))
+            names.insert(row[0]);
+    }
+    return names;
 }
 
 FitHolds FindFitHolds(const Project& project, CommonPointFitKind kind, const KnownTargets& fitted,

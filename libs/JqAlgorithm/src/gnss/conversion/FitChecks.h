@@ -6,6 +6,7 @@
 
 #include <cmath>
 #include <map>
+#include <set>
 #include <span>
 
 // Whether parameters are good, and still are. Those in use that don't come from the project's
@@ -26,6 +27,10 @@ using KnownTargets = std::map<std::string, JqDomain::Gnss::Triple>; // north, ea
 /// The common points to which the parameters were fitted.
 KnownTargets FindFittedPoints(const JqDomain::Gnss::Project& project,
                               JqDomain::Gnss::CommonPointFitKind kind);
+
+/// The control points among them from whose own positions the parameters lead, ticked or not.
+std::set<std::string> FindFittedPositions(const JqDomain::Gnss::Project& project,
+                                          JqDomain::Gnss::CommonPointFitKind kind);
 
 /// How precise known values are taken to be, in metres: old marks and heights over a bumpy geoid
 /// are no better, and whoever gave them isn't accused.

@@ -182,6 +182,8 @@ std::array<KnownComparison, 4> ListKnown(const Project& project,
     auto& [place, height, position, ellipsoidal] = all;
     const KnownTargets places = TargetsToMeet(project, CommonPointFitKind::Plane);
     const KnownTargets heights = TargetsToMeet(project, CommonPointFitKind::Height);
+    const auto fromPosition = FindFittedPositions(project, CommonPointFitKind::Plane);
+    const auto fromHeight = FindFittedPositions(project, CommonPointFitKind::Height);
     const auto& fit = project.projection.forward;
     const NameIndex controls(project.controls, &ControlPoint::id);
     for (const CoordinateRow& row : rows) {
@@ -200,15 +202,21 @@ std::array<KnownComparison, 4> ListKnown(const Project& project,
             height.values.push_back({&row, target->second[2], *row.targetHeight, row.sigmaVertical,
                                      row.height.value_or(NAN)});
         const ControlPoint* control = controls.Find(row.name);
-        if (!row.xyz || !control || !control->HasKnownPosition() ||
-            control->use == ControlPointUse::Excluded)
+        if (!row.xyz || !control || !control->HasKnownPosition())
             continue;
         const auto [east, north, up] =
             LocalDifference(*row.xyz, control->coordinate, project.sourceEllipsoid);
-        if (row.position && control->horizontal)
-            position.values.push_back({&row, 0, {north, east}, row.sigmaHorizontal});
-        if (row.height && control->vertical)
-            ellipsoidal.values.push_back({&row, 0, up, row.sigmaVertical});
+        const bool isUsed = control->use != ControlPointUse::Excluded;
+        const bool hasPlace = isUsed && control->horizontal;
+        const bool hasHeight = isUsed && control->vertical;
+        if (row.position && (hasPlace || fromPosition.contains(row.name)))
+            position.values.push_back({&row, 0, {north, east}, row.sigmaHorizontal, {}, hasPlace});
+        if (row.height && (hasHeight || fromHeight.contains(row.name)))
+            ellipsoidal.values.push_back({&row, 0, up, row.sigmaVertical, {}, hasHeight});
+    }
+    if (std::ranges::none_of(position.values, &KnownValue::isTicked)) { // it may lie anywhere
+        for (KnownComparison* known : {&position, &ellipsoidal})
+            std::erase_if(known->values, [](const KnownValue& value) { return !value.isTicked; });
     }
     return all;
 }

@@ -12,6 +12,7 @@ struct KnownValue {
     std::complex<double> known, adjusted;
     double sigma;                    // of the adjusted one
     std::complex<double> observed{}; // the same before the fit, of X and Y or of the height
+    bool isTicked = true;            // otherwise it counts since the parameters lead from it
     FitHold hold{};
     double limit = 0; // how far the two may lie apart; infinite where nothing checks the known one
 

@@ -9,6 +9,7 @@
 #include "text/NumberText.h"
 
 #include <algorithm>
+#include <set>
 
 namespace JqAlgorithm::Gnss {
 
@@ -25,23 +26,27 @@ std::string DescribeMisfits(const Project& project, std::span<const KnownCompari
 {
     const KnownComparison& height = comparisons[1];
     std::string text;
-    bool isAmbiguous = false;
+    std::set<std::string> names;
+    bool isTicked =
+        height.suspects.empty() || std::ranges::any_of(project.controls, &ControlPoint::FitsHeight);
     for (const KnownComparison& known : comparisons) {
         if (known.suspects.empty())
             continue;
         text += (text.empty() ? "已知坐标与观测不符：" : "；") +
                 JqShared::ListNames(known.suspects, "点") + " 的" + known.what + "相差达 " +
                 JqShared::FormatFixedNumber(known.largest, 3) + " m";
-        isAmbiguous |= known.suspects.size() > 1;
+        names.insert(known.suspects.begin(), known.suspects.end());
+        isTicked &= std::ranges::none_of(known.values, [&known](const KnownValue& value) {
+            return !value.isTicked && std::ranges::count(known.suspects, value.row->name);
+        });
     }
     if (text.empty())
         return text;
-    const bool isTicked =
-        height.suspects.empty() || std::ranges::any_of(project.controls, &ControlPoint::FitsHeight);
     return text + "。请核对这些点的点名、天线高和已知坐标（X 向北）；已知坐标有误时更正" +
            (isTicked ? "、清空或取消勾选" : "或清空") +
-           (isAmbiguous ? "。一点有误，别的点也会跟着不符：请按原始资料找出它，不要只凭差值取舍"
-                        : "") +
+           (names.size() > 1
+                ? "。一点有误，别的点也会跟着不符：请按原始资料找出它，不要只凭差值取舍"
+                : "") +
            (HasLevelFit(project) && !height.suspects.empty() && height.values.size() > 2
                 ? "。高程都无误时，请重新计算并应用参数，包括高程；仍然不符时，在“高程拟合”页改选平面"
                 : "");
