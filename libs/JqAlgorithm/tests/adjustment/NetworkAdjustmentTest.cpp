@@ -44,6 +44,22 @@ TEST(NetworkAdjustment, FreeNetworkMovesItsReferencePointToo)
     EXPECT_THAT(result.points.at(1).xyz, Near({6378137 - 0.01 / 4, 0, 0}, 1e-8));
 }
 
+// The last of two positions that contradict each other is believed.
+TEST(NetworkAdjustment, AnUntickedHeightLiftsTheFreeNetworkNoMore)
+{
+    SimulatedNetwork network;
+    network.AddControl("P1", Use::Weighted);
+    ControlPoint& wrong = network.AddControl("P9", Use::Weighted, {0, 0, 2});
+    const auto height = [&] {
+        return Named(RunConstrainedAdjustment(network.project, Mode::Free).points, "P1")
+            .geodetic[2];
+    };
+    const double truth = ToGeodetic(network.truth.at("P1"), {})[2];
+    EXPECT_NEAR(height(), truth + 2, 0.03);
+    wrong.vertical = false;
+    EXPECT_NEAR(height(), truth, 0.03);
+}
+
 TEST(NetworkAdjustment, RefusesWithAMessageAndNoResult)
 {
     const struct {

@@ -54,25 +54,54 @@ std::optional<Triple> CommonOffset(const std::vector<Triple>& offsets, double la
     return 2 * agreeing > std::ssize(offsets) ? std::optional(median) : std::nullopt;
 }
 
+/// Where they contradict each other, the one that was given last is the better.
+Triple AgreedOffset(const std::vector<Triple>& offsets)
+{
+    constexpr double LargestError = 0.5; // metres; a telephone's position is worse
+    return CommonOffset(offsets, LargestError).value_or(offsets.back());
+}
+
+/// What a network that was moved by `offset` lacks in height.
+Triple RiseTo(const std::vector<const ControlPoint*>& known, const NameIndex<AdjustedPoint>& points,
+              const Triple& offset, const JqDomain::EllipsoidParameters& ellipsoid)
+{
+    std::vector<Triple> rises;
+    for (const ControlPoint* control : known) {
+        const Triple now = ToGeodetic(points.At(control->id).xyz + offset, ellipsoid);
+        rises.push_back({ToGeodetic(control->coordinate, ellipsoid)[2] - now[2]});
+    }
+    const Triple& place = known.front()->coordinate;
+    return AgreedOffset(rises)[0] * Transposed(LocalFrameAxes(place, true, ellipsoid))[2];
+}
+
 /// The free network lies on its known positions, or else where its control points lay before. Where
-/// they contradict each other, the one that was given last is the better.
+/// heights are ticked apart from places, it is as high as they are.
 void PlaceNetwork(const NetworkInput& input, AdjustmentResult& result)
 {
     const NameIndex points(result.points, &AdjustedPoint::name);
     std::vector<Triple> known, last;
+    std::vector<const ControlPoint*> high;
+    bool areTickedApart = false;
     for (const ControlPoint& control : input.controls) {
         const AdjustedPoint* point = points.Find(control.id);
-        if (point && !control.HasKnownPosition())
-            last.push_back(control.coordinate - point->xyz);
-        else if (point && IsConstraint(control) && control.horizontal)
-            known.push_back(control.coordinate - point->xyz);
+        if (!point)
+            continue;
+        const Triple offset = control.coordinate - point->xyz;
+        if (!control.HasKnownPosition()) {
+            last.push_back(offset);
+        } else if (IsConstraint(control)) {
+            if (control.horizontal)
+                known.push_back(offset);
+            if (control.vertical)
+                high.push_back(&control);
+            areTickedApart |= control.horizontal != control.vertical;
+        }
     }
-    if (known.empty())
-        known = std::move(last);
-    if (known.empty())
+    if (known.empty() && last.empty())
         return;
-    constexpr double LargestError = 0.5; // metres; a telephone's position is worse
-    const Triple offset = CommonOffset(known, LargestError).value_or(known.back());
+    Triple offset = AgreedOffset(known.empty() ? last : known);
+    if (areTickedApart && !known.empty() && !high.empty())
+        offset = offset + RiseTo(high, points, offset, input.sourceEllipsoid);
     for (AdjustedPoint& point : result.points) {
         point.xyz = point.xyz + offset;
         point.geodetic = ToGeodetic(point.xyz, input.sourceEllipsoid);
