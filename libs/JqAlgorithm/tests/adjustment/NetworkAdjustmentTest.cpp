@@ -313,6 +313,14 @@ TEST(TwoDimensionalAdjustment, WithoutAHeldHeightItsHeightsAreWithheld)
     const auto unconverted = RunConstrainedAdjustment(project, Mode::TwoDimensional);
     EXPECT_THAT(unconverted.notes, Contains(testing::HasSubstr("没有高程转换")));
     EXPECT_THAT(unconverted.notes, Contains(note));
+    project.controls[1].targetVertical = true;
+    for (const auto type : {JqDomain::HeightFittingType::Constant,
+                            JqDomain::HeightFittingType::Plane}) { // two heights give no plane
+        project.projection.forward.Type = type;
+        const auto advice = Contains(testing::HasSubstr("改选“固定差”"));
+        const auto notes = RunConstrainedAdjustment(project, Mode::TwoDimensional).notes;
+        EXPECT_EQ(testing::Matches(advice)(notes), type == JqDomain::HeightFittingType::Plane);
+    }
 
     project.projection.hasHeightAnomaly = true;
     for (const char* name : {"P3", "P7"})

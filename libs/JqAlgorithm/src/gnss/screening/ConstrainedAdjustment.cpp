@@ -2,6 +2,7 @@
 
 #include "ErrorText.h"
 #include "OrderStatistics.h"
+#include "coordinates/ParameterFitting.h"
 #include "coordinates/TargetPlaneTransform.h"
 #include "gnss/HoldingControls.h"
 #include "gnss/LocalFrame.h"
@@ -456,6 +457,16 @@ AdjustmentResult Adjust(const NetworkInput& input, AdjustmentMode mode,
     }
 }
 
+/// `known` heights didn't take part, since nothing converts them.
+std::string AdviceOnHeights(std::ptrdiff_t known, int heightType)
+{
+    std::string advice = "坐标系统里没有高程转换，已知高程没有参与约束。请在“坐标系统”的"
+                         "“参数计算”页计算并应用参数";
+    if (known >= 2 && known < HeightTermCount(heightType))
+        advice += "；已知高程太少，拟合不出所选的模型，请先在“高程拟合”页改选“固定差”";
+    return advice;
+}
+
 /// For baselines that don't say where they lie.
 std::vector<ApproximateStation> StationsAtControls(const NetworkInput& input)
 {
@@ -486,10 +497,10 @@ AdjustmentResult RunConstrainedAdjustment(const NetworkInput& given, AdjustmentM
         result.message += "。" + released;
     if (!released.empty() && !result.liesAsFree)
         result.notes.push_back(released);
+    const auto heights = std::ranges::count_if(given.controls, &ControlPoint::FitsHeight);
     if (mode == AdjustmentMode::TwoDimensional && !HasTargetConversion(given.projection) &&
-        std::ranges::any_of(given.controls, &ControlPoint::FitsHeight))
-        result.notes.emplace_back("坐标系统里没有高程转换，已知高程没有参与约束。请在“坐标系统”的"
-                                  "“参数计算”页计算并应用参数");
+        heights > 0)
+        result.notes.push_back(AdviceOnHeights(heights, given.projection.forward.Type));
     return result;
 }
 
