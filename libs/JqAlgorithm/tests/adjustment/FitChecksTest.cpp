@@ -1,3 +1,4 @@
+#include "FindRecord.h"
 #include "NetworkFixtures.h"
 #include "gnss/conversion/CommonPointFit.h"
 #include "gnss/conversion/ComputedTargets.h"
@@ -174,35 +175,42 @@ TEST(FitChecks, XAndYThatAreExchangedAtBothPointsAreDoubted)
     }
 }
 
-// Its residuals show nothing: with so few points the fit meets every target.
+// Its residuals show nothing: with so few points the fit meets every target. The last one is wrong.
 TEST(FitChecks, AWrongPositionIsNamedWhileParametersLeadFromIt)
 {
     const struct {
-        int heightType;
-        std::vector<const char*> points;
-        Triple error; // of the last one's latitude, longitude and height
+        std::vector<const char*> points, unticked;
+        Triple error; // of latitude, longitude and height
         const char* warning;
     } cases[] = {
-        {HeightFittingType::Constant, {"P1", "P9"}, {3e-5, 0, 0}, "：P1、P9 的经纬度相差达 "},
-        {HeightFittingType::Plane, {"P1", "P3", "P9"}, {0, 0, 1}, "：P9 的大地高相差达 "},
-        {HeightFittingType::Plane, {"P1", "P3", "P9"}, {}, ""},
+        {{"P1", "P9"}, {"P9"}, {3e-5, 0, 0}, "：P1、P9 的经纬度相差达 3.3"},
+        {{"P1", "P9"}, {"P1", "P9"}, {0, 0, 1.05}, "：P1、P9 的大地高相差达 1.0"},
+        {{"P1", "P3", "P9"}, {"P9"}, {0, 0, 1.05}, "：P9 的大地高相差达 1.0"},
+        {{"P1", "P3", "P9"}, {"P1"}, {0, 0, 1.05}, "：P9 的大地高相差达 1.0"},
+        {{"P1", "P3", "P9"}, {"P9"}, {}, ""},
     };
-    for (const auto& [heightType, points, error, warning] : cases) {
-        FittedNetwork network(heightType);
+    for (const auto& [points, unticked, error, warning] : cases) {
+        FittedNetwork network(points.size() > 2 ? HeightFittingType::Plane
+                                                : HeightFittingType::Constant);
         for (const char* name : points)
             network.Know(name);
         ControlPoint& last = network.project.controls.back();
         last.geodeticInput = last.geodeticInput + error;
         last.coordinate = ToGeocentric(last.geodeticInput, {});
-        last.use = ControlPointUse::Excluded;
+        for (const char* name : unticked)
+            JqShared::FindRecord(network.project.controls, &ControlPoint::id, name)->use =
+                ControlPointUse::Excluded;
         network.Fit();
         if (!*warning) {
             EXPECT_THAT(network.Warnings(), IsEmpty());
             continue;
         }
-        EXPECT_THAT(network.Warnings(),
-                    ElementsAre(AllOf(HasSubstr(warning), HasSubstr("时更正或清空"))));
-        last.hasComputedPosition = true; // cleared
+        const char* remedy =
+            last.use == ControlPointUse::Excluded ? "时更正或清空" : "时更正、清空或取消勾选";
+        EXPECT_THAT(network.Warnings(), ElementsAre(AllOf(HasSubstr(warning), HasSubstr(remedy))));
+        last.hasComputedPosition = true; // cleared, and the others are ticked again
+        for (ControlPoint& control : network.project.controls)
+            control.use = ControlPointUse::Weighted;
         FollowNetwork(RunConstrainedAdjustment(network.project, AdjustmentMode::Free).points,
                       network.project);
         network.Fit();

@@ -3,6 +3,7 @@
 #include "coordinates/GaussKrugerProjector.h"
 #include "coordinates/ParameterFitting.h"
 #include "coordinates/ProjectionDeformation.h"
+#include "gnss/AgreedOffset.h"
 #include "gnss/LocalFrame.h"
 #include "gnss/ObservedNetwork.h"
 #include "gnss/conversion/CommonPointFit.h"
@@ -170,6 +171,20 @@ void Judge(KnownComparison& known, const FitHolds& holds)
     FindSuspects(known);
 }
 
+/// Parameters that lead from a position are no better once it is unticked: it is compared as if the
+/// free network still lay on it too.
+void PlaceOnAll(std::vector<KnownValue>& positions)
+{
+    if (std::ranges::all_of(positions, &KnownValue::isTicked))
+        return;
+    std::vector<Triple> offsets;
+    for (const KnownValue& value : positions)
+        offsets.push_back({value.adjusted.real(), value.adjusted.imag()});
+    const auto [north, east, up] = AgreedOffset(offsets);
+    for (KnownValue& value : positions)
+        value.adjusted -= std::complex(north, east);
+}
+
 /// What is known of the adjusted points, not judged yet.
 std::array<KnownComparison, 4> ListKnown(const Project& project,
                                          std::span<const CoordinateRow> rows)
@@ -214,10 +229,8 @@ std::array<KnownComparison, 4> ListKnown(const Project& project,
         if (row.height && (hasHeight || fromHeight.contains(row.name)))
             ellipsoidal.values.push_back({&row, 0, up, row.sigmaVertical, {}, hasHeight});
     }
-    if (std::ranges::none_of(position.values, &KnownValue::isTicked)) { // it may lie anywhere
-        for (KnownComparison* known : {&position, &ellipsoidal})
-            std::erase_if(known->values, [](const KnownValue& value) { return !value.isTicked; });
-    }
+    PlaceOnAll(position.values);
+    PlaceOnAll(ellipsoidal.values);
     return all;
 }
 

@@ -1,9 +1,9 @@
 #include "gnss/screening/ConstrainedAdjustment.h"
 
 #include "ErrorText.h"
-#include "OrderStatistics.h"
 #include "coordinates/ParameterFitting.h"
 #include "coordinates/TargetPlaneTransform.h"
+#include "gnss/AgreedOffset.h"
 #include "gnss/HoldingControls.h"
 #include "gnss/LocalFrame.h"
 #include "gnss/ObservedNetwork.h"
@@ -38,28 +38,6 @@ bool HasAutomaticWeights(const NetworkInput& input)
     return std::ranges::any_of(input.controls, [&](const ControlPoint& control) {
         return IsAutomaticallyWeighted(control) && network.Find(control.id) >= 0;
     });
-}
-
-/// Nothing unless most of them agree.
-std::optional<Triple> CommonOffset(const std::vector<Triple>& offsets, double largestDifference)
-{
-    Triple median{};
-    for (std::size_t axis = 0; axis < 3; ++axis) {
-        std::vector<double> values;
-        for (const Triple& offset : offsets)
-            values.push_back(offset[axis]);
-        median[axis] = MedianOf(std::move(values));
-    }
-    const auto agreeing = std::ranges::count_if(
-        offsets, [&](const Triple& offset) { return Length(offset - median) < largestDifference; });
-    return 2 * agreeing > std::ssize(offsets) ? std::optional(median) : std::nullopt;
-}
-
-/// Where they contradict each other, the one that was given last is the better.
-Triple AgreedOffset(const std::vector<Triple>& offsets)
-{
-    constexpr double LargestError = 0.5; // metres; a telephone's position is worse
-    return CommonOffset(offsets, LargestError).value_or(offsets.back());
 }
 
 /// What a network that was moved by `offset` lacks in height.
