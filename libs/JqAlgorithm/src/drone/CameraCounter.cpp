@@ -65,15 +65,26 @@ void LetRunOn(std::vector<NumberedPhoto>& photos,
     std::ranges::stable_sort(photos, {}, &NumberedPhoto::number);
 }
 
-void BeginBehindWidestGap(std::vector<NumberedPhoto>& photos)
+void BeginBehindWidestGap(std::vector<NumberedPhoto>& photos, std::size_t exposureCount)
 {
-    constexpr int LastNumber = NumberedPhoto::LastNumber;
-    const auto gapBefore = [&](const NumberedPhoto& photo) {
+    const auto gapBefore = [&](const NumberedPhoto& photo, int last) {
         const NumberedPhoto& before = &photo == &photos.front() ? photos.back() : *(&photo - 1);
-        return photo.number - before.number + (&photo == &photos.front() ? LastNumber : 0);
+        return photo.number - before.number + (&photo == &photos.front() ? last : 0);
     };
-    const auto first = std::ranges::max_element(photos, {}, gapBefore);
-    std::for_each(photos.begin(), first, [](auto& photo) { photo.number += LastNumber; });
+    const auto widestGap = [&](int last) {
+        return std::ranges::max_element(photos, {},
+                                        [=](const auto& photo) { return gapBefore(photo, last); });
+    };
+    int last = NumberedPhoto::LastNumber;
+    auto first = widestGap(last);
+    const int count = int(exposureCount), most = photos.back().number;
+    if (most <= LastOfFolder && most - photos.front().number >= count)
+        if (const auto other = widestGap(LastOfFolder);
+            LastOfFolder - gapBefore(*other, LastOfFolder) < count) {
+            first = other;
+            last = LastOfFolder;
+        }
+    std::for_each(photos.begin(), first, [=](auto& photo) { photo.number += last; });
     std::rotate(photos.begin(), first, photos.end());
 }
 

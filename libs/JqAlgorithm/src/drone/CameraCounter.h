@@ -14,7 +14,8 @@ void LetRunOn(std::vector<NumberedPhoto>& photos,
               std::span<const JqDomain::DjiMrkExposure> exposures);
 
 /// The same for sorted numbers alone: a camera that hasn't counted anew in a folder begins behind
-/// the widest gap, and may have come to its last number on the way.
-void BeginBehindWidestGap(std::vector<NumberedPhoto>& photos);
+/// the widest gap, and may have come to its last number on the way, or to 999 if only then there
+/// are no more numbers than exposures.
+void BeginBehindWidestGap(std::vector<NumberedPhoto>& photos, std::size_t exposureCount);
 
 } // namespace JqAlgorithm

@@ -181,7 +181,7 @@ std::vector<NumberedPhoto> Numbered(std::span<const PhotoFile> files,
         return CountedByTime(std::move(others), exposures.size());
     std::ranges::stable_sort(photos, {}, &NumberedPhoto::number);
     if (!HaveClock(photos) && !AreThereAgain(photos, files, isCopy)) {
-        BeginBehindWidestGap(photos);
+        BeginBehindWidestGap(photos, exposures.size());
     } else {
         std::ranges::stable_sort(photos, {},
                                  [&](const auto& photo) { return files[photo.file].folder; });

@@ -222,6 +222,31 @@ TEST(PairPhotos, NumbersRunOnFromFolderToFolder)
     }
 }
 
+/// Its folder was full in flight, and neither times nor a number that is there again tell that.
+TEST(PairPhotos, ACounterThatBeginsAnewInFlightRunsOn)
+{
+    constexpr int Count = 60, BeforeChange = 20, OfFolder = 999;
+    auto exposures = Exposures(std::vector<std::string>(Count));
+    CountLines(exposures);
+    for (const bool havePlaces : {true, false}) {
+        std::vector<PhotoFile> photos;
+        for (int i = 0; i < Count; ++i) {
+            exposures[i].latitude = 30 + i * 10 / 111320.;
+            exposures[i].longitude = 114;
+            const int counted = OfFolder - BeforeChange + i;
+            photos.push_back({"DJI_" + std::to_string(counted % OfFolder + 1), "", {}});
+            if (havePlaces) {
+                photos[i].record.latitude = exposures[i].latitude;
+                photos[i].record.longitude = exposures[i].longitude;
+            }
+        }
+        const auto pairs = PairPhotos(exposures, photos);
+        ASSERT_TRUE(pairs) << havePlaces;
+        for (std::size_t i = 0; i < Count; ++i)
+            EXPECT_EQ(pairs->photos[i], std::vector{i}) << havePlaces;
+    }
+}
+
 TEST(PairPhotos, PhotosOfOneNameAreOnePictureOrOfTwoFlights)
 {
     const auto exposures = Exposures({"1", "2"});
