@@ -131,10 +131,14 @@ private:
         Add(plain);
         constexpr std::size_t Long = 2000;
         const std::size_t parts = count < Long ? 4 : 2;
+        std::vector<std::size_t> own; // the flight's, among others'
+        for (std::size_t i = 0; i < count; ++i)
+            if (trail.isOwn[i])
+                own.push_back(i);
         for (const int by : {-2, -1, 1, 2})
-            for (std::size_t part = 0; part < parts; ++part) { // all photos, or the last ones
+            for (std::size_t part = 0; part < parts && !own.empty(); ++part) { // all, or the last
                 PhotoTrail other = trail;
-                for (std::size_t i = part * count / parts; i < count; ++i)
+                for (std::size_t i = own[part * own.size() / parts]; i < count; ++i)
                     other.leads[i] += by;
                 other.Learn(m_moments);
                 Add(other);

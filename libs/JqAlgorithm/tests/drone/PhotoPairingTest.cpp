@@ -247,6 +247,41 @@ TEST(PairPhotos, ACounterThatBeginsAnewInFlightRunsOn)
     }
 }
 
+/// Two shots were lost where it turned: with all photos one exposure on, and those of the way back
+/// one exposure before, none were lost, and the places are all off to one side.
+TEST(PairPhotos, AShortFlightAmongAnothersPhotosKeepsItsExactPlaces)
+{
+    constexpr int PerStrip = 13, Count = 2 * PerStrip, Others = 230;
+    constexpr double Metre = 1 / 111320.;
+    auto exposures = Exposures(std::vector<std::string>(Count));
+    CountLines(exposures);
+    std::vector<PhotoFile> photos;
+    std::vector<std::vector<std::size_t>> expected(Count);
+    const auto take = [&](double north, double east) {
+        photos.push_back({"DJI_" + std::to_string(photos.size() + 1),
+                          "",
+                          {.latitude = 30 + north * Metre, .longitude = 114 + east * Metre}});
+    };
+    for (int i = 0; i < Count; ++i) {
+        const int strip = i / PerStrip, along = i % PerStrip;
+        const double uneven = 0.15 * std::sin(5 * i), east = 10 * strip,
+                     north = 3 * (strip ? PerStrip - 1 - along : along) + uneven;
+        exposures[i].secondsOfWeek = 266401.4 + 0.7 * i + 6 * strip;
+        exposures[i].latitude = 30 + north * Metre;
+        exposures[i].longitude = 114 + east * Metre;
+        if (i == 0 || i == PerStrip - 1 || i == PerStrip || i == Count - 1)
+            continue;
+        expected[i] = {photos.size()};
+        take(north, east);
+    }
+    for (int i = 0; i < Others; ++i)
+        take(3 * (i % 46), 100 + 10 * (i / 46));
+    const auto [begin, end] = TimeOfFlight(exposures);
+    const auto pairs = PairPhotos(exposures, photos, {}, {}, {.rivals = {{end + 600, end + 800}}});
+    ASSERT_TRUE(pairs);
+    EXPECT_EQ(pairs->photos, expected);
+}
+
 TEST(PairPhotos, PhotosOfOneNameAreOnePictureOrOfTwoFlights)
 {
     const auto exposures = Exposures({"1", "2"});
