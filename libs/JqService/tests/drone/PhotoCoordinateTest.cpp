@@ -321,6 +321,28 @@ TEST_F(PhotoCoordinates, APhotoInASharedFolderNeverServesTwoFlights)
     EXPECT_THAT(errors, testing::Contains(Unpaired + "F1_Timestamp.MRK"));
 }
 
+/// Their times are the same, but only because the clock stood still.
+TEST_F(PhotoCoordinates, AnotherFlightsPhotoOfOneNumberIsNoSecondLens)
+{
+    addFlight("F1", 2);
+    const auto write = [&](const QString& name, double yaw) {
+        job.write("F1/" + name + ".JPG", "\xFF\xD8" + ExifSegment("2024:01:01 00:00:00") +
+                                             XmpSegment(GimbalAttributes("M3E", yaw, -90)) +
+                                             "\xFF\xDA");
+    };
+    for (int n = 1; n <= 2; ++n) {
+        QFile::remove(job.path(photoName("F1", n)));
+        write("DJI_000" + QString::number(n), 10 * n);
+    }
+    EXPECT_TRUE(run().success);
+    EXPECT_EQ(rows.size(), 2u);
+
+    write("DJI_0001 (2)", 50);
+    EXPECT_TRUE(run().success);
+    EXPECT_THAT(rows, IsEmpty());
+    EXPECT_THAT(errors, testing::Contains(Unpaired + "x.MRK"));
+}
+
 TEST_F(PhotoCoordinates, StopsBetweenPhotos)
 {
     addFlight("F1", 45);
