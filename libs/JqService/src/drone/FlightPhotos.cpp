@@ -146,7 +146,11 @@ ClaimedPhotos ClaimsOf(const std::vector<FlightPhotos>& flights)
 void PairSeeking(std::vector<FlightPhotos>& flights, const JqShared::CancelCallback& canceled)
 {
     constexpr double Alike = 0.5; // seconds
-    const ClaimedPhotos others = ClaimsOf(flights);
+    ClaimedPhotos others = ClaimsOf(flights);
+    for (const FlightPhotos& flight : flights)
+        if (flight.pairs)
+            for (const std::size_t photo : flight.pairs->unclear)
+                others[flight.paths[photo]]; // no other flight's, whichever exposure it has
     std::vector<std::pair<FlightPhotos*, JqAlgorithm::OtherFlights>> seeking;
     for (FlightPhotos& flight : flights)
         if (!flight.pairs)
