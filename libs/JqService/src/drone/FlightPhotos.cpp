@@ -99,22 +99,6 @@ void ForEachTaken(const FlightPhotos& flight, const Use& use)
                 use(flight.paths[photo]);
 }
 
-struct Gap {
-    std::size_t begin = 0, count = 0;
-};
-
-/// Of exposures without a photo.
-Gap LongestGap(const std::vector<std::vector<std::size_t>>& photos)
-{
-    Gap longest, gap;
-    for (const auto& taken : photos) {
-        gap = taken.empty() ? Gap{gap.begin, gap.count + 1} : Gap{gap.begin + gap.count + 1, 0};
-        if (gap.count > longest.count)
-            longest = gap;
-    }
-    return longest;
-}
-
 /// One drone's clock is the same at all its flights: that at the one with most photos.
 double CommonClock(const std::vector<FlightPhotos>& flights)
 {
@@ -166,31 +150,6 @@ void PairSeeking(std::vector<FlightPhotos>& flights, const JqShared::CancelCallb
 }
 
 } // namespace
-
-std::string AdviceOnSecondFolder(const FlightPhotos& flight)
-{
-    constexpr int PhotosOfFolder = 999, Deleted = 20;
-    const JqAlgorithm::PhotoPairs& pairs = *flight.pairs;
-    const auto [begin, count] = LongestGap(pairs.photos);
-    const bool isRest = begin + count == pairs.photos.size(),
-               areThere = pairs.unclear.size() + pairs.withoutExposure.size() >= count;
-    if (begin == 0 || areThere || (!isRest && count < PhotosOfFolder))
-        return {};
-    const QFileInfo last(flight.paths[pairs.photos[begin - 1].front()]);
-    const auto number = JqAlgorithm::NumberedPhotoOf(
-        JqAlgorithm::PhotoIndexKey(last.completeBaseName().toStdString()));
-    const int left = number ? (PhotosOfFolder - number->number % PhotosOfFolder) % PhotosOfFolder
-                            : PhotosOfFolder; // for which there was room in its folder
-    if (left > Deleted || left >= int(count))
-        return {};
-    return QString("从第 %1 次起，有 %2 次曝光没有照片：相机在一个文件夹里只存 %3 张，"
-                   "后面的在存储卡的下一个文件夹里。请把它们也复制到该架次的照片文件夹，"
-                   "遇到同名的文件时两个都保留，不要替换，再计算一次")
-        .arg(begin + 1)
-        .arg(count)
-        .arg(PhotosOfFolder)
-        .toStdString();
-}
 
 void PairPhotosOfFlights(std::vector<FlightPhotos>& flights,
                          const JqShared::CancelCallback& canceled)

@@ -20,10 +20,6 @@ inline constexpr char UnpairedPhotosText[] =
     "已跳过该架次。"
     "请从存储卡重新复制该架次的全部照片和MRK文件，单独放在一个文件夹里，不要改名，再计算一次";
 
-/// What to do when photos are missing because the camera began another folder; else empty. The
-/// flight must be paired.
-std::string AdviceOnSecondFolder(const FlightPhotos& flight);
-
 /// Reads the photos' heads and finds each flight's own. One that two flights would take goes to the
 /// one that its name belongs to, or to none. Canceled, it ends at once, and its pairs are worth
 /// nothing.

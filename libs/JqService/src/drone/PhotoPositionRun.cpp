@@ -5,6 +5,7 @@
 #include "coordinates/HeightPlan.h"
 #include "coordinates/MeridianSide.h"
 #include "drone/GimbalRotation.h"
+#include "drone/PhotoNotes.h"
 #include "files/FolderListing.h"
 #include "gnss/LocalFrame.h"
 #include "gnss/conversion/ReceiverHeights.h"
@@ -120,6 +121,8 @@ void PhotoPositionRun::ComputeSortie(const Sortie& sortie, const FlightPhotos& p
         return;
     }
 
+    if (const std::string note = NoteOnNumbers(photos); !note.empty())
+        m_report.Info("%1", note);
     const JqAlgorithm::Gnss::CameraTrajectory trajectory(sortie.pos.epochs);
     DjiPhotoCounts positioned;
     int photoCount = 0;

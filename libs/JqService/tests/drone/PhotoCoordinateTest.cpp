@@ -74,9 +74,10 @@ struct PhotoCoordinates : testing::Test {
     {
         rows.clear();
         errors.clear();
+        notes.clear();
         const auto log = [&](const std::string& text, bool isError) {
-            if (isError)
-                errors << QString::fromStdString(text).remove(QDir::cleanPath(job.path()) + '/');
+            (isError ? errors : notes)
+                << QString::fromStdString(text).remove(QDir::cleanPath(job.path()) + '/');
         };
         const auto append = [&](auto batch) {
             rows.insert(rows.end(), batch.begin(), batch.end());
@@ -89,7 +90,7 @@ struct PhotoCoordinates : testing::Test {
     using Service = JqService::DjiPhotoCoordinateService;
     DjiPhotoCoordinateRequest request;
     std::vector<DjiPhotoResultRow> rows;
-    QStringList errors;
+    QStringList errors, notes;
 };
 
 TEST_F(PhotoCoordinates, MissingPhotosAndLinesShiftNoOther)
@@ -111,6 +112,23 @@ TEST_F(PhotoCoordinates, MissingPhotosAndLinesShiftNoOther)
                             "错误：第1架次照片数与MRK不匹配(mrk个数:11 照片数:10)→x.MRK",
                             "错误：MRK标识未找到对应照片→2", "错误：MRK标识未找到对应照片→12",
                             "错误：照片未找到序号和位置都相符的MRK记录→" + photoName("F1", 4)));
+}
+
+/// The log names an exposure as without a photo, though its number is there.
+TEST_F(PhotoCoordinates, WhereNumbersRunOnTheLogSaysWhichPhotoIsWhich)
+{
+    addFlight("F1", 12);
+    flyRound("F1", 12);
+    QFile::remove(job.path(photoName("F1", 5)));
+    const QString note = "照片编号与MRK序号不一致，已按位置、时间和顺序对应："
+                         "DJI_20240428080000_0005_D→6";
+    EXPECT_TRUE(run().success);
+    EXPECT_THAT(notes, testing::Not(testing::Contains(note)));
+    for (int number = 5; number < 12; ++number)
+        QFile::rename(job.path(photoName("F1", number + 1)), job.path(photoName("F1", number)));
+    EXPECT_TRUE(run().success);
+    EXPECT_THAT(notes, testing::Contains(note));
+    EXPECT_THAT(errors, testing::Contains("错误：MRK标识未找到对应照片→5"));
 }
 
 TEST_F(PhotoCoordinates, ABadSortieIsSkippedAndTheOthersGoOn)
