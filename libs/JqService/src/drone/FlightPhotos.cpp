@@ -179,9 +179,10 @@ void PairPhotosOfFlights(std::vector<FlightPhotos>& flights,
             for (auto* left : {&flight.pairs->withoutExposure, &flight.pairs->unclear})
                 std::erase_if(*left, [&](std::size_t photo) {
                     const QString& path = flight.paths[photo];
-                    const bool isKnown = claims.contains(path); // another flight's, or named there
-                    claims[path];
-                    return isKnown;
+                    if (claims.contains(path))
+                        return true; // it is another flight's, or named there
+                    claims.insert(path, {});
+                    return false;
                 });
 }
 
