@@ -247,8 +247,9 @@ double PhotoWays::GoBack(const Take& take)
         all.assign(m_count, 0);
         own.assign(m_count, 0);
         for (std::size_t s = 0, k = 0; s < behind.size(); ++s, k = NextLead(k)) {
-            all[k] += states[s].until * behind[s] / sum;
-            own[k] += states[s].own * behind[s] / sum;
+            const double likely = behind[s] / sum;
+            all[k] += states[s].until * likely;
+            own[k] += states[s].own * likely;
         }
         take(i, all, own);
 

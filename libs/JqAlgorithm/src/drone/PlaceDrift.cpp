@@ -12,7 +12,8 @@ double PlaceDrift::CostOf(const std::vector<Error>& errors, double variance) con
         const PlaneOffset surprise = place - known;
         const double times = 1 + varianceOfLate / filter.Variance(),
                      square = std::norm(surprise) / (2 * filter.Variance()),
-                     other = std::min(Odd, Late + std::log(times) + square / times);
+                     other = square < Late ? Late // or more
+                                           : std::min(Odd, Late + std::log(times) + square / times);
         cost += std::log(filter.Variance()) + std::min(square, other);
         if (square < other)
             known += filter.Gain() * surprise;
