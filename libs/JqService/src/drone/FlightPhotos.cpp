@@ -134,7 +134,7 @@ void PairSeeking(std::vector<FlightPhotos>& flights, const JqShared::CancelCallb
     for (const FlightPhotos& flight : flights)
         if (flight.pairs)
             for (const std::size_t photo : flight.pairs->unclear)
-                others[flight.paths[photo]]; // no other flight's, whichever exposure it has
+                others.insert(flight.paths[photo], {}); // whichever exposure it has
     std::vector<std::pair<FlightPhotos*, JqAlgorithm::OtherFlights>> seeking;
     for (FlightPhotos& flight : flights)
         if (!flight.pairs)

@@ -4,7 +4,7 @@
 
 namespace JqService {
 
-/// What the log says of a paired flight; empty when there is nothing to say.
+// What the log says of a paired flight; empty when there is nothing to say.
 
 /// Which photos have which exposures, if an exposure without a photo has the number of one that is
 /// there: behind a lost shot the camera's numbers run on.
