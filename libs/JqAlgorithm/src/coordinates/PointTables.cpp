@@ -68,11 +68,15 @@ SelectedRows SelectRows(TextRows rows, Accept accept)
     return {std::move(rows), skipped};
 }
 
+bool LacksHeight(const TextRow& row)
+{
+    return row.size() < 4 || Trimmed(row[3]).empty();
+}
+
 /// Lists of boundary points have none.
 bool LackHeights(std::span<const TextRow> points)
 {
-    return std::ranges::all_of(
-        points, [](const TextRow& row) { return row.size() < 4 || Trimmed(row[3]).empty(); });
+    return std::ranges::all_of(points, LacksHeight);
 }
 
 class RowConverter {
@@ -181,7 +185,13 @@ TextRow FormatPoint(const UCoordinatePoint& point, CoordinateKind kind, AngleSty
 
 SelectedRows SelectCalculationPoints(TextRows cells, PointNotation notation)
 {
-    notation.heightOptional |= LackHeights(std::span(cells).subspan(CountCaptionRows(cells)));
+    PointNotation place = notation;
+    place.heightOptional = true;
+    const auto isNoteOrLacksHeight = [&](const TextRow& row) {
+        return LacksHeight(row) || !ReadPoint(row, 1, place);
+    };
+    notation.heightOptional |=
+        std::ranges::all_of(cells | std::views::drop(CountCaptionRows(cells)), isNoteOrLacksHeight);
     return SelectRows(std::move(cells), [&](TextRow& row) {
         if (!ReadPoint(row, 1, notation))
             return false;
