@@ -12,7 +12,7 @@ constexpr double Still = 0.1; // metres a second
 
 FlightMoments::FlightMoments(std::span<const JqDomain::DjiMrkExposure> lines,
                              const std::vector<NumberedPhoto>& numbered, OtherFlights otherFlights)
-    : others(std::move(otherFlights))
+    : flown(TimeOfFlight(lines)), others(std::move(otherFlights))
 {
     TakeLines(lines);
     for (auto& ofLens : exposures)

@@ -58,6 +58,7 @@ public:
     }
 
     std::vector<Photo> photos;
+    FlightTime flown;
     OtherFlights others;
     std::array<std::vector<Exposure>, 3> exposures;  ///< by lens and number
     int first = NumberedPhoto::LastNumber, last = 0; ///< numbers that have a line

@@ -3,8 +3,6 @@
 #include "AngleUnits.h"
 #include "text/TextColumns.h"
 
-#include <algorithm>
-
 namespace JqAlgorithm {
 
 std::optional<NumberedPhoto> NumberedPhotoOf(const std::string& key)
@@ -13,13 +11,6 @@ std::optional<NumberedPhoto> NumberedPhotoOf(const std::string& key)
     if (!number || *number < 0 || *number > NumberedPhoto::LastNumber)
         return std::nullopt;
     return NumberedPhoto{*number, key.ends_with("_LV") ? 1 : key.ends_with("_RV") ? 2 : 0};
-}
-
-bool HaveClock(std::span<const NumberedPhoto> photos)
-{
-    return std::ranges::adjacent_find(photos, [](const auto& one, const auto& next) {
-               return std::abs(next.takenAt - one.takenAt) > 0;
-           }) != photos.end();
 }
 
 std::complex<double> OffsetFromOwnPlace(double latitude, double longitude,

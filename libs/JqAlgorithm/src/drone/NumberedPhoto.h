@@ -2,10 +2,11 @@
 
 #include "drone/DjiFlightRecords.h"
 
+#include <algorithm>
 #include <cmath>
 #include <complex>
 #include <optional>
-#include <span>
+#include <vector>
 
 namespace JqAlgorithm {
 
@@ -23,8 +24,14 @@ struct NumberedPhoto {
 /// Reads "7" or "23_LV". Nothing when a camera can't give such a number.
 std::optional<NumberedPhoto> NumberedPhotoOf(const std::string& key);
 
-/// Whether their times tell anything: a clock may stand still.
-bool HaveClock(std::span<const NumberedPhoto> photos);
+/// Whether photos' times tell anything: a clock may stand still.
+template <class Photo>
+bool HaveClock(const std::vector<Photo>& photos)
+{
+    return std::ranges::adjacent_find(photos, [](const Photo& one, const Photo& next) {
+               return std::abs(next.takenAt - one.takenAt) > 0;
+           }) != photos.end();
+}
 
 /// Roughly, in metres north and east, from where the photo says that it was taken; not numbers when
 /// either place isn't known.

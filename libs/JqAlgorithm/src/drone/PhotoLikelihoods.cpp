@@ -27,10 +27,6 @@ PhotoLikelihoods::PhotoLikelihoods(const FlightMoments& moments, const ClockErro
             const double time = exposure.time + clock.ahead;
             m_expected[lens].push_back(
                 {places.Expect(exposure), time, exposure.velocityError, exposure.line != nullptr});
-            if (exposure.line) {
-                m_flight.begin = std::fmin(m_flight.begin, exposure.time);
-                m_flight.end = std::fmax(m_flight.end, exposure.time);
-            }
         }
 }
 
@@ -57,7 +53,7 @@ double PhotoLikelihoods::OfStranger(const Photo& photo) const
     constexpr double Apart = 200; // metres
     const double place = photo.HasPlace() ? PlaceErrors::DensityWithin(Apart) : 1;
     const double time = photo.time - m_clock.ahead;
-    return place * Stranger * (m_flight.Has(time) ? AtOnce : 1) *
+    return place * Stranger * (m_moments.flown.Has(time) ? AtOnce : 1) *
            (std::isnan(time) || m_moments.IsDuringRival(time) ? 1 : BesideFlights);
 }
 

@@ -45,7 +45,6 @@ private:
     const PlaceErrors m_places;
     const double m_reach; // metres from an exposure, for a photo that was taken beside it
     std::array<std::vector<Expected>, 3> m_expected; // by lens and number
-    FlightTime m_flight;
 };
 
 } // namespace JqAlgorithm

@@ -1,25 +1,15 @@
 #include "drone/PlaceErrors.h"
 
 #include "OrderStatistics.h"
-
-#include <random>
+#include "drone/SomeOf.h"
 
 namespace JqAlgorithm {
 namespace {
 
 // Seconds: a photo has the last place that the drone knew.
 constexpr double UsualLag = 0.15;
-constexpr double Half = 0.5; // of the photos
-
-/// By chance: at regular intervals all may lie at the same place of their strips.
-template <class Offsets>
-Offsets SomeOf(const Offsets& offsets)
-{
-    constexpr std::ptrdiff_t Enough = 200;
-    Offsets some;
-    std::ranges::sample(offsets, std::back_inserter(some), Enough, std::minstd_rand());
-    return some;
-}
+constexpr double Half = 0.5;         // of the photos
+constexpr std::size_t Telling = 200; // photos, of which each fit takes no more
 
 } // namespace
 
@@ -31,7 +21,7 @@ void PlaceErrors::Learn(const std::vector<PhotoMatch>& matches, double usualSpee
             offsets.push_back({off, exposure->velocity, exposure->velocityError});
     if (offsets.empty())
         return;
-    const Offsets some = SomeOf(offsets);
+    const Offsets some = SomeOf(offsets, Telling);
     Guess(some);
     photos = double(offsets.size());
     PlaceErrors late{.lag = lag, .spread = std::max(spread, std::abs(bias)), .photos = photos};
@@ -161,7 +151,7 @@ void PlaceErrors::FitDrifting(const Offsets& offsets)
         PlaceErrors change = guess;
         change.bias *= 1 - lasting;
         change.spread = change.SpreadBy(changes, Half);
-        change.Fit(SomeOf(changes), true);
+        change.Fit(SomeOf(changes, Telling), true);
         guess.lag = change.lag;
         guess.bias = {};
         guess.bias = guess.MiddleOf(offsets);

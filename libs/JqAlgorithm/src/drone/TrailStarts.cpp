@@ -1,24 +1,15 @@
 #include "drone/TrailStarts.h"
 
 #include "drone/NearestExposures.h"
+#include "drone/SomeOf.h"
 
 #include <algorithm>
 #include <functional>
-#include <random>
 
 namespace JqAlgorithm {
 namespace {
 
 using Photo = FlightMoments::Photo;
-
-/// By chance.
-std::vector<Photo> SomeOf(const std::vector<Photo>& photos, std::size_t count)
-{
-    std::vector<Photo> some;
-    std::ranges::sample(photos, std::back_inserter(some), std::ptrdiff_t(count),
-                        std::minstd_rand());
-    return some;
-}
 
 /// So many that all looks together don't take long.
 std::vector<Photo> SomeToLookAt(const std::vector<Photo>& photos, std::size_t looksAtEach)

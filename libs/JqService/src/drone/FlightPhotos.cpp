@@ -25,15 +25,6 @@ struct Claims {
 };
 using ClaimedPhotos = QHash<QString, Claims>; // by path
 
-/// One that says the same in all photos tells nothing.
-void ForgetStoppedClock(std::vector<JqDomain::DjiGimbalAngles>& records)
-{
-    using Record = JqDomain::DjiGimbalAngles;
-    if (std::ranges::adjacent_find(records, std::not_equal_to(), &Record::takenAt) == records.end())
-        for (Record& record : records)
-            record.takenAt = NAN;
-}
-
 /// Each photo once, though several flights may lie in one folder.
 void ReadRecords(std::vector<FlightPhotos>& flights, const JqShared::CancelCallback& canceled)
 {
@@ -53,7 +44,9 @@ void ReadRecords(std::vector<FlightPhotos>& flights, const JqShared::CancelCallb
     for (FlightPhotos& flight : flights) {
         for (const QString& path : flight.paths)
             flight.records.push_back(records[places[path]]);
-        ForgetStoppedClock(flight.records);
+        if (!JqAlgorithm::HaveClock(flight.records))
+            for (auto& record : flight.records)
+                record.takenAt = NAN;
     }
 }
 
