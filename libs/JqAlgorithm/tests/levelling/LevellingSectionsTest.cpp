@@ -139,6 +139,22 @@ TEST(LevellingSections, TheWayBackChecksTheWayThere)
     EXPECT_THAT(remarks(-1.1, "D"), testing::IsEmpty());
 }
 
+TEST(LevellingSections, ANameThatComesAgainForAnotherTurningPointIsNoMistake)
+{
+    const std::vector<Way> books[] = {
+        {{"A", "TP1", 1},
+         {"TP1", "TP2", 1.3},
+         {"TP2", "B", 0.2}, // a line of two sections
+         {"B", "TP1", 1},
+         {"TP1", "TP2", 0.4},
+         {"TP2", "C", 0.2}},
+        {{"A", "ZD", 1}, {"ZD", "B", 1.3}, {"B", "ZD", 0.7}, {"ZD", "C", 1}},
+        {{"A", "ZD", 1}, {"ZD", "B", 1.3}, {"B", "ZD", -0.7}, {"ZD", "A", -1.601}}, // and back
+    };
+    for (const auto& book : books)
+        EXPECT_THAT(SumOneWaySections(Stations(book, 1), false).warnings, testing::IsEmpty());
+}
+
 TEST(LevellingSections, OnlyTheDoubtfulOneHasARemarkAndLongListsAreCut)
 {
     const auto sums =
