@@ -136,6 +136,27 @@ TEST_F(NextClient, AFitMadeWithTheLastHeightDoesNotMakeItTheirs)
     EXPECT_THAT(takeLog(), HasSubstr("沿用上次的投影面高 500 m"));
 }
 
+TEST_F(NextClient, AMeridianStaysTheLastClientsHoweverOftenTheFitIsMade)
+{
+    const auto isMarked = [&] {
+        return !meridian().findChild<RoVuzizUi::KeptValue*>()->isHidden();
+    };
+    meridian().setText("118:50:00.00000E");
+    fit({.meridian = 118 + 5 / 6., .turn = 0.01, .latitude = 30.2});
+    EXPECT_THAT(fit({.meridian = 118.6, .turn = 0.01}), HasSubstr("沿用上次的中央子午线"));
+    for (const char* time : {"again", "once more"}) {
+        run("参数计算");
+        EXPECT_THAT(takeLog(), HasSubstr("沿用上次的中央子午线")) << time;
+        EXPECT_TRUE(isMarked()) << time;
+    }
+    run("应用于本项目");
+    restart();
+    EXPECT_THAT(fit({.meridian = 118.6, .turn = 0.01}), HasSubstr("沿用上次的中央子午线"));
+    QTest::mouseClick(meridian().findChild<RoVuzizUi::KeptValue*>(), Qt::LeftButton);
+    run("参数计算");
+    EXPECT_THAT(takeLog(), Not(HasSubstr("沿用")));
+}
+
 TEST_F(NextClient, WhatWasTypedOrLoadedForThesePointsIsNotDoubted)
 {
     const auto doubt = testing::AnyOf(HasSubstr("请核对"), HasSubstr("沿用"));

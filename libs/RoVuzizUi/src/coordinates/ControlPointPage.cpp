@@ -423,9 +423,10 @@ std::optional<double> ControlPointPage::settlePlane(const std::vector<T47Control
     if (source != CoordinateKind::Plane && target == CoordinateKind::Plane)
         known = HeightOfTargetPlane(panel.centralMeridianText(), source, points);
     const double difference = known ? std::abs(*known - panel.projectionHeight()) : HUGE_VAL;
+    // A set that was made here leads to them whatever its plane was.
     const auto& [set, plane] = panel.lastAdopted();
-    const bool isOfSet = panel.shownPlane() == plane;
-    if (difference < 10 || (isOfSet && LeadsToTarget(set, source, target, points))) {
+    const bool isOfOtherSet = panel.shownPlane() == plane && panel.jobs().isSetTakenOver();
+    if (difference < 10 || (isOfOtherSet && LeadsToTarget(set, source, target, points))) {
         panel.jobs().confirmMeridian();
         panel.jobs().confirmHeight();
     }
