@@ -230,9 +230,10 @@ QString T47Fields::fileMeridian() const
 /// Should others of the data declare another system, a question follows.
 QString T47Fields::ownMeridian() const
 {
-    const double declared = m_listed.isEmpty() ? 0 : m_listed[0].meridian.value_or(0);
-    return declared != 0 && m_parameters.IsUsable()
-               ? ToQString(JqShared::FormatDmsAngle(declared, 'E'))
+    const auto declared = std::ranges::find_if(
+        m_listed, [](const Input& input) { return input.meridian.value_or(0) != 0; });
+    return declared != m_listed.end() && m_parameters.IsUsable()
+               ? ToQString(JqShared::FormatDmsAngle(*declared->meridian, 'E'))
                : fileMeridian();
 }
 
@@ -268,11 +269,14 @@ void T47Fields::readInputs()
         (void)JqShared::Attempt(nullptr, [&] { input.extent = m_readExtent(path); });
     }
     m_listed = std::move(listed);
-    if (!m_readMeridian || m_listed.isEmpty() || m_listed[0].meridian)
-        return;
-    m_listed[0].meridian = 0;
-    (void)JqShared::Attempt(nullptr,
-                            [&] { m_listed[0].meridian = m_readMeridian(m_listed[0].path); });
+    for (Input& input : m_listed) {
+        if (!input.meridian && m_readMeridian) {
+            input.meridian = 0;
+            (void)JqShared::Attempt(nullptr, [&] { input.meridian = m_readMeridian(input.path); });
+        }
+        if (input.meridian.value_or(0) != 0)
+            return;
+    }
 }
 
 JobData T47Fields::jobData() const

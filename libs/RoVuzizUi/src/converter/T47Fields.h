@@ -89,7 +89,7 @@ private:
         QString path;
         QDateTime modified;
         std::optional<JqDomain::MapExtent> extent; ///< unless it has none
-        std::optional<double> meridian;            ///< read of the first alone
+        std::optional<double> meridian;            ///< read up to the first that declares one
     };
     QList<Input> m_listed;
     PathField* m_file;

@@ -135,21 +135,24 @@ TEST_F(T47FieldsTest, TheSourceMeridianFollowsTheFileUntilItIsTyped)
 
 TEST_F(T47FieldsTest, TheSystemThatDataDeclareComesBeforeTheFilesMeridian)
 {
-    const auto list = [&](const char* name) {
-        inputs = {folder.write(name, "")};
+    const auto list = [&](const QStringList& names) {
+        inputs.clear();
+        for (const QString& name : names)
+            inputs << folder.write(name, "");
         fields->showData();
         return fields->source().centralMeridian;
     };
     QString report;
     QObject::connect(fields, &T47Fields::fileRead, [&](const QString& text) { report = text; });
-    list("111.tif");
+    list({"111.tif"});
     chooseSet("117:30:00.00000E");
     EXPECT_EQ(fields->source().centralMeridian, 111);
     EXPECT_TRUE(report.endsWith("按数据自带的坐标系为 111:00:00.00000E")) << report.toStdString();
-    EXPECT_EQ(list("114.tif"), 114) << "with the file there already";
-    EXPECT_EQ(list("乙.tif"), 117.5);
+    EXPECT_EQ(list({"114.tif"}), 114) << "with the file there already";
+    EXPECT_EQ(list({"乙.tif", "111.tif"}), 111) << "the first declares none";
+    EXPECT_EQ(list({"乙.tif"}), 117.5);
     source().setText("120:00:00.00000E");
-    EXPECT_EQ(list("114.tif"), 120) << "typed";
+    EXPECT_EQ(list({"114.tif"}), 120) << "typed";
 }
 
 TEST_F(T47FieldsTest, ATypedMeridianServesItsJobAndNoOther)
