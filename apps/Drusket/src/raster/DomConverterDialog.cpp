@@ -4,7 +4,6 @@
 #include "GdalDataset.h"
 #include "MeridianPlan.h"
 #include "PlaneDeclaration.h"
-#include "app/LastDirectory.h"
 #include "converter/BatchProgressPanel.h"
 #include "converter/BatchQuestions.h"
 #include "converter/InputListField.h"
@@ -39,7 +38,6 @@ namespace {
 
 constexpr char InputFilesKey[] = "DomConverter.InputFilesValue";
 constexpr char OutputFolderKey[] = "DomConverter.OutputDirectoryValue";
-constexpr char ElevationKey[] = "DomConverter.ElevationModel";
 constexpr char BoxTitle[] = "DOM 坐标转换";
 
 MapExtent ExtentOf(const QString& path)
@@ -163,10 +161,7 @@ void DomConverterDialog::connectFields()
     connect(m->inputs, &InputListField::changed, m->t47, &T47Fields::showData);
     connect(m->folder, &PathField::pathChanged, this, &Self::updateStartButton);
     connect(m->t47, &T47Fields::changed, this, &Self::updateStartButton);
-    connect(m->elevation, &QCheckBox::toggled, this, [this](bool checked) {
-        OpenLastDirectorySettings().setValue(ElevationKey, checked);
-        updateFormatCombo();
-    });
+    connect(m->elevation, &QCheckBox::toggled, this, &Self::updateFormatCombo);
 
     connect(m->t47, &T47Fields::fileRead, this,
             [this](const QString& report) { m->log->appendLog("DOM转换：" + report); });
@@ -188,7 +183,6 @@ void DomConverterDialog::restoreSettings()
     m->inputs->restore(InputFilesKey);
     m->folder->restore(OutputFolderKey);
     m->inputs->proposeFolderTo(m->folder);
-    m->elevation->setChecked(OpenLastDirectorySettings().value(ElevationKey).toBool());
     m->t47->restoreJob();
 }
 

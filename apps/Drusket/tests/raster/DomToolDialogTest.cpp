@@ -161,6 +161,17 @@ TEST_F(DrusketWindow, PhotoAndSurfaceModelAreToldApartWhateverTheBoxSays)
     EXPECT_TRUE(showsText(page(), "用户取消转换"));
 }
 
+TEST_F(DrusketWindow, ColoursOfSixteenBitsAreNoHeights)
+{
+    TestRaster photo{.type = GDT_UInt16};
+    photo.value = [](int x, int, int) { return 1000 + x; };
+    photo.Write(folder.utf8Path("photo.tif"));
+    fillBatch({folder.path("photo.tif")});
+    press(page(), "DEM/DSM高程模型");
+    ASSERT_TRUE(runToEnd());
+    EXPECT_EQ(RangeOf(results.path("photo.tif")).second, 1063);
+}
+
 TEST_F(DrusketWindow, HeightsAboveTheSeaMayStay)
 {
     TestRaster sea{.bands = 1, .type = GDT_Float32, .epsg = 0};
@@ -201,7 +212,7 @@ TEST_F(DrusketWindow, TheBatchComesBackAtTheNextStart)
     EXPECT_EQ(editor<QPlainTextEdit>(page(), "输入文件：")->toPlainText(),
               "/first.tif\n" + network + '\n' + image);
     EXPECT_EQ(editor<QLineEdit>(page(), "T47中央子午线：")->text(), "116:15:00.00000E");
-    EXPECT_TRUE(button(page(), "DEM/DSM高程模型")->isChecked()); // else heights stay as they were
+    EXPECT_FALSE(button(page(), "DEM/DSM高程模型")->isChecked()) << "it spoke of yesterday's files";
     EXPECT_TRUE(button(page(), "开始转换")->isEnabled());
 
     editor<QPlainTextEdit>(page(), "输入文件：")->setPlainText(image);

@@ -11,9 +11,10 @@ RasterCells GuessRasterCells(const std::string& path)
     if (!raster || raster->GetRasterCount() == 0)
         return RasterCells::Unknown;
     GDALRasterBand& band = *raster->GetRasterBand(1);
+    if (raster->GetRasterCount() >= 3 || band.GetColorTable())
+        return RasterCells::Colours;
     if (band.GetRasterDataType() == GDT_Byte)
-        return raster->GetRasterCount() >= 3 || band.GetColorTable() ? RasterCells::Colours
-                                                                     : RasterCells::LikelyColours;
+        return RasterCells::LikelyColours;
     return raster->GetRasterCount() == 1 ? RasterCells::LikelyHeights : RasterCells::Unknown;
 }
 
