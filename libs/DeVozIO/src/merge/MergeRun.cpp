@@ -129,7 +129,8 @@ public:
                 .arg(m_result.unopposedEndPoints)
                 .arg(m_result.deletedPoints)
                 .arg(seams.GroupCount());
-        WarnOfMissingPolygons(seams.UnclaimedArea());
+        if (m_request.boundaryPolygons.empty())
+            m_result.warning += "没有分界多边形，重叠处按航线外扩范围取靠前的架次。";
         WarnOfSteps(seams);
         m_result.message = message.toStdString() + m_result.warning;
         m_watch.Report(5, 100, message, m_result.totalPoints, m_result.totalPoints);
@@ -286,17 +287,6 @@ private:
         Require(writer.Close().pointCount == m_result.totalPoints,
                 "复核文件写入点数与输入总点数不一致。");
         return digest;
-    }
-
-    void WarnOfMissingPolygons(double unclaimedArea)
-    {
-        if (m_request.boundaryPolygons.empty())
-            m_result.warning += "没有分界多边形，重叠处按航线外扩范围取靠前的架次。";
-        if (unclaimedArea > 0)
-            m_result.warning +=
-                QString("重叠区至少有 %1 平方米不在相关架次的范围内，那里取范围最近的架次。")
-                    .arg(unclaimedArea, 0, 'f', 0)
-                    .toStdString();
     }
 
     /// The base's coordinates weren't the same each time.

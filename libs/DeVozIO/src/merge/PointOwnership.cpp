@@ -169,7 +169,6 @@ int RuntimeSeamModel::OwnerOfWholeCell()
     for (const Claim& claim : m_lastClaims)
         if (m_polygons[claim.source].Intersects(cell))
             return m_polygons[claim.source].Encloses(cell) ? claim.source : Mixed;
-    ++m_unclaimedCells;
     return NearestClaimant(cell);
 }
 

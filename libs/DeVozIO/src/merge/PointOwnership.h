@@ -46,9 +46,6 @@ public:
     /// How much higher the seam's second source lies than its first where they share ground: the
     /// middle of all cells. 0 for a few cells.
     double StepAt(const Seam& seam) const;
-    /// Square metres of shared cells, of those asked for so far, that no polygon of their sources
-    /// touches.
-    double UnclaimedArea() const { return m_cellWidth * m_cellWidth * m_unclaimedCells; }
 
 private:
     static constexpr int Nobody = -1, Mixed = -2;
@@ -72,7 +69,6 @@ private:
     std::vector<Claim> m_contested; // by cell, then source
     std::optional<std::uint64_t> m_lastCell;
     std::span<Claim> m_lastClaims;
-    std::size_t m_unclaimedCells = 0;
 };
 
 } // namespace DeVozIO

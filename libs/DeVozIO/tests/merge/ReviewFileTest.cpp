@@ -255,15 +255,14 @@ TEST_F(ReviewFile, AFlightThatALaterOneCoversIsNamed)
                 testing::HasSubstr("来源 20240501090000 已被后飞的架次全部覆盖"));
 }
 
-TEST_F(ReviewFile, GroundThatNoBoundaryHoldsGoesToTheNearestAndIsReported)
+TEST_F(ReviewFile, GroundThatNoBoundaryHoldsGoesToTheNearest)
 {
     for (CoordinatePoint& vertex : request.boundaryPolygons[0].ring)
         vertex.y = std::min(vertex.y, 3400240.0);
     const auto result = Merge();
     EXPECT_EQ(result.sources[0].deletedPoints, 1300u);
     EXPECT_EQ(result.sources[1].deletedPoints, 700u);
-    EXPECT_THAT(result.warning, StartsWith("重叠区至少有 800 平方米不在相关架次的范围内"));
-    EXPECT_THAT(result.message, testing::EndsWith(result.warning));
+    EXPECT_EQ(result.warning, "");
 }
 
 TEST_F(ReviewFile, AFlightThatLiesHigherIsNamed)
@@ -282,7 +281,9 @@ TEST_F(ReviewFile, WithoutPolygonsTheFirstKeepsItsSwath)
 {
     request.boundaryPolygons.clear();
     const auto deleted = DeletedOfEach();
-    EXPECT_THAT(Merge("again.las").warning, StartsWith("没有分界多边形"));
+    const auto result = Merge("again.las");
+    EXPECT_THAT(result.warning, StartsWith("没有分界多边形"));
+    EXPECT_THAT(result.message, testing::EndsWith(result.warning));
     ASSERT_EQ(deleted.size(), 2u);
     EXPECT_NEAR(deleted[0], 900, 50);
     EXPECT_NEAR(deleted[1], 1100, 50);
