@@ -2,6 +2,7 @@
 
 #include "planar/OsgPlanarWidget.h"
 #include "pointcloud/PointCloudController.h"
+#include "pointcloud/PointCloudPackageWorkflow.h"
 #include "pointcloud/PointPicker.h"
 #include "projected/Projected3DWidget.h"
 #include "projected/ProjectedPointClouds.h"
@@ -47,6 +48,18 @@ PointCloudSource MergeSourceOf(const std::shared_ptr<const DeVozIO::DirectLasLod
             .store = store};
 }
 
+/// All points of the range, however few of them are on the screen.
+void VisitAllPoints(const PointCloudSource& source, const MapExtent& range,
+                    const PointCloudVisitor& visit)
+{
+    if (source.store)
+        return source.store->VisitPointsInRange(range, visit);
+    const PointCloudPackageQueryRequest query{.packagePath = ToUtf8StdString(source.packagePath),
+                                              .finestLevelOnly = true};
+    std::ranges::for_each(DeVozWorkflow::PointCloudPackageWorkflow::Query(query.Over(range)).points,
+                          visit);
+}
+
 } // namespace
 
 PointCloudPickController::PointCloudPickController(WorkbenchContext& context,
@@ -61,6 +74,8 @@ PointCloudPickController::PointCloudPickController(WorkbenchContext& context,
             const auto hit = input.pickPointCloudAt(ViewKind::Projected, position);
             return hit ? std::optional(osg::Vec3d(hit->x, hit->y, hit->z)) : std::nullopt;
         });
+    context.views.view<Projected3DWidget>().setPointSearch(
+        std::bind_front(&PointCloudPickController::pointsNear, this));
     connect(&clouds, &PointCloudController::layersChanged, this,
             &PointCloudPickController::sourcesChanged);
 }
@@ -123,6 +138,25 @@ std::optional<PointCloudHit> PointCloudPickController::pickProjected(QPointF pos
             picker.search(source, *ground);
     }
     return picker.hit();
+}
+
+/// Of the clouds in the projected view, and enough to tell how far apart they are.
+PointHeightIndex PointCloudPickController::pointsNear(double east, double north) const
+{
+    constexpr std::size_t enough = 64;
+    constexpr double farthest = 64;
+    const auto clouds = sources(ViewKind::Projected);
+    const osg::ref_ptr points = new osg::Vec3Array;
+    for (double reach = 1; points->size() < enough && reach <= farthest; reach *= 2) {
+        points->clear();
+        for (const PointCloudSource& cloud : clouds)
+            VisitAllPoints(cloud, {east - reach, east + reach, north - reach, north + reach},
+                           [&](const PointCloudPackagePoint& point) {
+                               points->push_back(
+                                   osg::Vec3d(point.x - east, point.y - north, point.z));
+                           });
+    }
+    return {points, {east, north, 0}};
 }
 
 std::optional<CoordinatePoint> PointCloudPickController::snap(ViewKind view, QPointF position)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "pointcloud/PointCloudSource.h"
+#include "projected/PointHeightIndex.h"
 #include "shell/InputRouter.h"
 
 namespace Terrolan {
@@ -29,6 +30,7 @@ private:
     std::optional<PointCloudHit> pickPlanar(QPointF position) const;
     std::optional<PointCloudHit> pickProjected(QPointF position) const;
     std::optional<JqDomain::CoordinatePoint> snap(ViewKind view, QPointF position);
+    PointHeightIndex pointsNear(double east, double north) const;
 
     WorkbenchContext& m_context;
     PointCloudController& m_clouds;

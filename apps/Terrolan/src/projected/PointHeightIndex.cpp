@@ -11,6 +11,8 @@ namespace Terrolan {
 namespace {
 
 constexpr int MaxPointsSearched = 32768;
+/// In metres. Even in a dense cloud a point counts so far around: it has small gaps.
+constexpr double LeastReach = 0.5;
 
 bool HasPlace(const osg::Vec3& vertex)
 {
@@ -89,7 +91,8 @@ std::optional<double> PointHeightIndex::heightOver(double east, double north,
         return surface;
     const double fromWest = place.x() - m_corner.x(), fromSouth = place.y() - m_corner.y();
     // Points that lie at random leave no quarter of this circle empty, nor all of one half as wide.
-    const double radius = 4 * spacingAt(cellAlong(fromWest), cellAlong(fromSouth));
+    const double radius =
+        std::max(4 * spacingAt(cellAlong(fromWest), cellAlong(fromSouth)), 2 * LeastReach);
     struct Point {
         double distance2 = HUGE_VAL;
         double height = 0;

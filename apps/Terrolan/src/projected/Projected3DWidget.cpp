@@ -58,6 +58,7 @@ struct Projected3DWidget::Impl {
 
     std::function<void(double, double, double)> hoverCallback;
     std::function<std::optional<osg::Vec3d>(QPointF)> pointPick;
+    std::function<PointHeightIndex(double, double)> pointSearch;
     std::function<void()> viewChangedCallback;
     std::optional<QPointF> hoverPosition;
     bool hoverPending = true;
@@ -128,6 +129,11 @@ void Projected3DWidget::setHoverCallback(std::function<void(double, double, doub
 void Projected3DWidget::setPointPick(std::function<std::optional<osg::Vec3d>(QPointF)> pick)
 {
     m->pointPick = std::move(pick);
+}
+
+void Projected3DWidget::setPointSearch(std::function<PointHeightIndex(double, double)> search)
+{
+    m->pointSearch = std::move(search);
 }
 
 void Projected3DWidget::setViewChangedCallback(std::function<void()> callback)
@@ -306,6 +312,12 @@ std::optional<double> Projected3DWidget::groundHeight(double east, double north,
                                                       Ground ground) const
 {
     return m->picking(size()).groundHeight(east, north, ground);
+}
+
+std::optional<double> Projected3DWidget::exactGroundHeight(double east, double north) const
+{
+    const auto surface = m->picking(size()).surfaceHeight(east, north, Ground::Shown);
+    return m->pointSearch ? m->pointSearch(east, north).heightOver(east, north, surface) : surface;
 }
 
 double Projected3DWidget::groundLevel() const

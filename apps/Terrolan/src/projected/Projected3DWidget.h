@@ -12,6 +12,7 @@
 
 namespace Terrolan {
 
+class PointHeightIndex;
 class ProjectedConstraintLines;
 class ProjectedImageLayers;
 class ProjectedPointClouds;
@@ -38,6 +39,8 @@ public:
     void setHoverCallback(std::function<void(double east, double north, double height)> callback);
     /// Finds the point of a cloud under the mouse, which then goes before the ground.
     void setPointPick(std::function<std::optional<osg::Vec3d>(QPointF position)> pick);
+    /// Finds all points that the clouds have near a place, for `exactGroundHeight`.
+    void setPointSearch(std::function<PointHeightIndex(double east, double north)> search);
     /// Called from the event loop when the user has moved the camera, and when a drag has ended.
     /// Camera commands don't count.
     void setViewChangedCallback(std::function<void()> callback);
@@ -74,6 +77,8 @@ public:
     /// With `Ground::Loaded`, what is hidden counts as well.
     std::optional<double> groundHeight(double east, double north,
                                        Ground ground = Ground::Shown) const;
+    /// The same for a single place. Clouds count with all their points instead of a few.
+    std::optional<double> exactGroundHeight(double east, double north) const;
     /// About in the middle of all that is loaded, shown or hidden; 0 while that is nothing.
     double groundLevel() const;
     /// Picks under the mouse, if something has changed and the mouse has rested for 120 ms.

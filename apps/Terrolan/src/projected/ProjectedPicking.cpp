@@ -100,6 +100,12 @@ double ProjectedPicking::pivotHeightAt(QPointF position) const
 
 std::optional<double> ProjectedPicking::groundHeight(double east, double north, Ground ground) const
 {
+    return m_clouds.heightOver(east, north, surfaceHeight(east, north, ground), ground);
+}
+
+std::optional<double> ProjectedPicking::surfaceHeight(double east, double north,
+                                                      Ground ground) const
+{
     const ViewRay down{{east, north, AboveAllGround}, {0, 0, -1}};
     std::optional<double> height = m_images.heightAt(east, north, ground);
     if (!height) // perhaps of a file whose pixels can't be had one by one
@@ -107,7 +113,7 @@ std::optional<double> ProjectedPicking::groundHeight(double east, double north, 
             height = surface->z();
     if (const auto model = down.firstHit(m_models, ground))
         height = std::max(height, std::optional(model->z()));
-    return m_clouds.heightOver(east, north, height, ground);
+    return height;
 }
 
 std::optional<JqDomain::MapExtent> ProjectedPicking::squareGroundBounds(QPointF center,

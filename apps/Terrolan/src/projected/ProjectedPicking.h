@@ -24,6 +24,8 @@ public:
     /// While `dragging`, a point cloud that would first need a new index is left out.
     std::optional<PickedPoint> pick(QPointF position, bool dragging) const;
     std::optional<double> groundHeight(double east, double north, Ground ground) const;
+    /// Of surfaces and models alone.
+    std::optional<double> surfaceHeight(double east, double north, Ground ground) const;
     /// Of the point cloud under that position, else of the camera's centre.
     double pivotHeightAt(QPointF position) const;
     std::optional<JqDomain::MapExtent> squareGroundBounds(QPointF center, double halfSize,

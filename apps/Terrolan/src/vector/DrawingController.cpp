@@ -423,7 +423,7 @@ CoordinatePoint DrawingController::settle(const CoordinatePoint& point, bool has
 CoordinatePoint DrawingController::overGround(CoordinatePoint point, bool hasHeight)
 {
     if (const auto height =
-            m_context.views.view<Projected3DWidget>().groundHeight(point.x, point.y))
+            m_context.views.view<Projected3DWidget>().exactGroundHeight(point.x, point.y))
         point.z = *height;
     else if (!hasHeight)
         m_groundless.push_back(point);

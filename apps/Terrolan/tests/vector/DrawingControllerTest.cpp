@@ -1,4 +1,5 @@
 #include "VectorTest.h"
+#include "pointcloud/TestCloud.h"
 
 #include <QDialog>
 
@@ -360,6 +361,27 @@ TEST_F(Drawing, ALineThatGoesOnInTheOtherViewShowsInBothWithHeights)
     click(ViewKind::Projected, {4, 51});
     EXPECT_THAT(status().toStdString(), HasSubstr("没有点到地表"))
         << "nor has the vertex that it snapped to";
+}
+
+TEST_F(Drawing, ARoofDrawnOnTheMapIsAsHighAsInALargeCloud)
+{
+    CloudPoints points;
+    for (int i = 0; i < 640'000; ++i) {
+        const double east = 1.25 * (i % 800), south = 1.25 * (i / 800);
+        const bool isRoof = std::max(std::abs(east - 30), std::abs(south - 30)) < 6;
+        points.push_back({.x = 500000 + east, .y = 4400000 - south, .z = isRoof ? 108.0 : 100.0});
+    }
+    WriteCloud(home.utf8Path("village.las"), points);
+    ModalAnswers answers;
+    answers.choose(home.path("village.las"));
+    run(Command::LoadPointCloudToProjected);
+    ASSERT_TRUE(waitUntil([&] { return projected().groundHeight(500070, 4399930) == 100; }));
+    run(Command::DualView);
+    lookAtVillage();
+    trace(Command::DrawLine, {{25, 25}, {35, 25}, {35, 35}, {25, 35}, {45, 35}});
+    EXPECT_THAT(lines()[0].points,
+                ElementsAre(IsAt(25, 25, 108), IsAt(35, 25, 108), IsAt(35, 35, 108),
+                            IsAt(25, 35, 108), IsAt(45, 35, 100)));
 }
 
 TEST_F(Drawing, ASmallPolygonOnTheGlobeIsClosedAndStaysThere)
