@@ -93,8 +93,7 @@ LineEditSession DrawingController::buildConstraintSession(ViewKind view, const S
     press.isLineSelected = [this, &shown](int line) { return shown.ids[line] == m_selection.line; };
     press.beginVertexDrag = [this, &shown](int line, int vertex) {
         const LayerId id = shown.ids[line];
-        m_selection = {id, vertex, true, findVectorFeature(id)->points[vertex].z,
-                       m_groundless.size()};
+        m_selection = {id, vertex, true, findVectorFeature(id)->points[vertex].z};
         updateOverlays();
     };
     press.selectLine = [this, &shown](int line) { selectVectorConstraintLine(shown.ids[line]); };
@@ -130,7 +129,6 @@ void DrawingController::dragVertex(const ViewEvent& event)
     auto ground = point ? std::nullopt : pickGround(event);
     if (!point && !ground)
         return;
-    m_groundless.resize(m_selection.groundless); // where the drag only passed
     if (ground) {
         if (event.view == ViewKind::Planar)
             ground->point.z = m_selection.height; // not that of a point passed on the way

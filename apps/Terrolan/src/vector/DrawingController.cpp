@@ -227,7 +227,6 @@ void DrawingController::finishDrawing(bool closePolygon)
         return m_context.messages.showStatus(closePolygon ? "闭合多边形至少需要 3 个点"
                                                           : "完成线至少需要 2 个点");
     ConstraintLineItem line = std::move(m_drawing->line);
-    dropDrawing();
     line.id.source = QString::number(m_nextNumber++);
     const bool onGlobe = line.id.view == ViewKind::Globe;
     // What is a millimetre on the map would be a hundred metres in degrees.
@@ -238,6 +237,7 @@ void DrawingController::finishDrawing(bool closePolygon)
     m_lines.push_back(line);
     if (!onGlobe)
         m_selection = {.line = line.id};
+    dropDrawing();
 
     m_context.layers.addLayer(line.id, "矢量 " + line.id.source);
     updateOverlays();
@@ -483,8 +483,23 @@ DrawnShapes DrawingController::shapesOf(ViewKind view) const
     return shapes;
 }
 
+/// Another vertex may find ground where one has been.
+void DrawingController::forgetFormerPlaces()
+{
+    JqAlgorithm::Polyline current;
+    const auto add = [&](const ConstraintLineItem& line) {
+        std::ranges::copy_if(line.points, std::back_inserter(current),
+                             std::bind_front(&DrawingController::isGroundless, this));
+    };
+    std::ranges::for_each(m_lines, add);
+    if (m_drawing)
+        add(m_drawing->line);
+    m_groundless = std::move(current);
+}
+
 void DrawingController::updateOverlays()
 {
+    forgetFormerPlaces();
     for (const ViewKind view : AllViews)
         m_overlays.setDrawn(view, shapesOf(view));
 }

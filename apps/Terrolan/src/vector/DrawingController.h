@@ -47,8 +47,7 @@ private:
         LayerId line;
         int vertex = -1;
         bool dragging = false;
-        double height = 0;          // of the vertex, when the drag began
-        std::size_t groundless = 0; // places known then
+        double height = 0; // of the vertex, when the drag began
     };
 
     /// The lines that a view shows.
@@ -93,6 +92,7 @@ private:
     JqDomain::CoordinatePoint overGround(JqDomain::CoordinatePoint point, bool hasHeight);
     bool isGroundless(const JqDomain::CoordinatePoint& vertex) const;
     qsizetype countGroundless(const JqAlgorithm::Polyline& line) const;
+    void forgetFormerPlaces();
     QString remarkOnHeight(const JqDomain::CoordinatePoint& vertex) const;
 
     ConstraintLineItem* findVectorFeature(const LayerId& id);

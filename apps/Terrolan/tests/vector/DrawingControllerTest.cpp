@@ -384,6 +384,25 @@ TEST_F(Drawing, ARoofDrawnOnTheMapIsAsHighAsInALargeCloud)
                             IsAt(25, 35, 108), IsAt(45, 35, 100)));
 }
 
+TEST_F(Drawing, APlaceThatADraggedVertexHasLeftSaysNothingOfTheNextOneThere)
+{
+    run(Command::DualView);
+    loadDsm(Command::ProjectedDsm);
+    lookAtVillage();
+    trace(Command::DrawLine, {{20, 15}, {55, 15}});
+    drag(pixel(20, 15), pixel(105, 15));
+    EXPECT_THAT(status().toStdString(), HasSubstr("没有点到地表"));
+    drag(pixel(105, 15), pixel(20, 25));
+
+    TestRaster wide = VillageDsm();
+    wide.width = 480;
+    wide.value = [](int, int, int) { return 106; }; // as high as the vertex was
+    loadDsm(Command::ProjectedDsm, wide, "wide.tif");
+    trace(Command::DrawLine, {{105, 15}, {105, 40}});
+    EXPECT_THAT(lines()[1].points, ElementsAre(IsAt(105, 15, 106), IsAt(105, 40, 106)));
+    EXPECT_EQ(status(), "已完成线，共 2 个点");
+}
+
 TEST_F(Drawing, ASmallPolygonOnTheGlobeIsClosedAndStaysThere)
 {
     context().views.setCurrentView(ViewKind::Globe);
