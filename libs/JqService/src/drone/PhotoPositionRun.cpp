@@ -9,6 +9,7 @@
 #include "files/FolderListing.h"
 #include "gnss/LocalFrame.h"
 #include "gnss/conversion/ReceiverHeights.h"
+#include "text/NameList.h"
 #include "text/NumberText.h"
 
 #include <map>
@@ -127,11 +128,12 @@ void PhotoPositionRun::ComputeSortie(const Sortie& sortie, const FlightPhotos& p
     DjiPhotoCounts positioned;
     int photoCount = 0;
     std::vector<double> rises;
+    std::vector<std::string> missing; // photos, by their exposures' names
     for (std::size_t i = 0; i < sortie.exposures.size() && !IsCanceled(m_canceled); ++i) {
         const auto& taken = photos.pairs->photos[i];
         const DjiMrkExposure& exposure = sortie.exposures[i];
         if (taken.empty())
-            m_report.Error("错误：MRK标识未找到对应照片→%1", exposure.serial);
+            missing.push_back(exposure.serial);
         const auto camera = trajectory.Locate(exposure);
         if (!camera.fault && exposure.ellipsoidHeight != 0) // 0 without satellites
             rises.push_back(camera.geodetic[2] + exposure.vertical - exposure.ellipsoidHeight);
@@ -147,6 +149,8 @@ void PhotoPositionRun::ComputeSortie(const Sortie& sortie, const FlightPhotos& p
         }
         m_positioned += CountPhotos(taken);
     }
+    if (!missing.empty())
+        m_report.Error("错误：MRK标识未找到对应照片→%1", ListNames(missing, "个"));
     for (const std::size_t photo : photos.pairs->withoutExposure)
         m_report.Error("错误：照片未找到序号和位置都相符的MRK记录→%1",
                        ShownPath(photos.paths[photo]));

@@ -110,7 +110,7 @@ TEST_F(PhotoCoordinates, MissingPhotosAndLinesShiftNoOther)
     EXPECT_THAT(errors,
                 ElementsAre("错误：MRK文件有 1 行无法读取→x.MRK",
                             "错误：第1架次照片数与MRK不匹配(mrk个数:11 照片数:10)→x.MRK",
-                            "错误：MRK标识未找到对应照片→2", "错误：MRK标识未找到对应照片→12",
+                            "错误：MRK标识未找到对应照片→2、12",
                             "错误：照片未找到序号和位置都相符的MRK记录→" + photoName("F1", 4)));
 }
 
