@@ -195,6 +195,9 @@ TEST_F(DronePhotos, ABaseThatIsOnlyRoughlyPlacedIsNamed)
     project.files.back().importWarnings = {EditedPositionNote};
     EXPECT_THAT(WarnOfRoughBases(project, nullptr), testing::IsEmpty()) << "the user's own";
     project.files.back().importWarnings.clear();
+    project.files.back().path = "/base/modifyRinex/N2.26o";
+    EXPECT_THAT(WarnOfRoughBases(project, nullptr), testing::IsEmpty()) << "Quillet wrote it";
+    project.files.back().path.clear();
     project.controls = {{.id = "n2", .coordinate = SitePosition}};
     EXPECT_THAT(WarnOfRoughBases(project, nullptr), testing::IsEmpty());
 

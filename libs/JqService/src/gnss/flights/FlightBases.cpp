@@ -5,8 +5,10 @@
 #include "gnss/baselines/BaselineTasks.h"
 #include "gnss/baselines/StationCoordinate.h"
 #include "gnss/flights/DronePhotoStatus.h"
+#include "rinex/RinexHeaderText.h"
 #include "text/AngleText.h"
 #include "text/NumberText.h"
+#include "text/Utf8.h"
 
 #include <set>
 
@@ -23,7 +25,8 @@ bool HasRoughPosition(const Project& project, const ObservationFile& base)
     std::string source;
     const ObservationFile placed = ResolveStationCoordinate(project, base, &source);
     return placed.hasPosition && source == ObservedPositionSource &&
-           !std::ranges::count(base.importWarnings, EditedPositionNote);
+           !std::ranges::count(base.importWarnings, EditedPositionNote) &&
+           !JqIO::IsCorrectedCopy(ToQString(base.path));
 }
 
 /// Empty when the position proves to be good.
