@@ -5,6 +5,7 @@
 #include "view/MapBounds.h"
 #include "view/SceneState.h"
 
+#include <osg/KdTree>
 #include <osg/MatrixTransform>
 
 #include <algorithm>
@@ -150,6 +151,13 @@ osg::ref_ptr<osg::Geometry> MeshHeightGrid(const HeightGrid& grid)
     mesh->setColorArray(colors, osg::Array::BIND_PER_VERTEX);
     mesh->addPrimitiveSet(triangles);
     return mesh;
+}
+
+void AddPickTree(osg::Geometry& mesh)
+{
+    const osg::ref_ptr tree = new osg::KdTree;
+    if (osg::KdTree::BuildOptions options; tree->build(options, &mesh))
+        mesh.setShape(tree);
 }
 
 std::size_t TriangleCount(const osg::Geometry& mesh)

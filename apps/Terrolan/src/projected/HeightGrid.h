@@ -53,6 +53,8 @@ struct HeightGrid {
 
 /// Triangles between the valid nodes, from black (lowest) to white, around `CenterOf(extent)`.
 osg::ref_ptr<osg::Geometry> MeshHeightGrid(const HeightGrid& grid);
+/// Without it, a ray takes milliseconds to find what it hits.
+void AddPickTree(osg::Geometry& mesh);
 std::size_t TriangleCount(const osg::Geometry& mesh);
 
 /// From RGBA bytes with rows from the north.

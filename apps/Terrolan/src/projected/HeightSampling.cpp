@@ -1,8 +1,10 @@
 #include "projected/HeightSampling.h"
 
+#include "jobs/ParallelFor.h"
 #include "raster/RasterFootprint.h"
 
 #include <algorithm>
+#include <set>
 
 namespace Terrolan {
 
@@ -10,6 +12,7 @@ namespace {
 
 /// Unpacking a larger block would hold up the window.
 constexpr double MaxBlockBytes = 8 << 20;
+constexpr double MaxBytesAtOnce = 4 * MaxBlockBytes;
 
 /// Where a place falls between two samples along one axis.
 struct Between {
@@ -51,12 +54,53 @@ bool IsOn(double pixel, int size)
     return pixel > -1e-4 && pixel < size + 1e-4;
 }
 
-bool HasSmallBlocks(GDALRasterBand& band)
+/// What must be unpacked for these places.
+double CountBytes(const ImageLayerEntry& layer, GDALRasterBand& band,
+                  const std::vector<Place>& places)
 {
     int width = 0, height = 0;
     band.GetBlockSize(&width, &height);
-    return double(width) * height * GDALGetDataTypeSizeBytes(band.GetRasterDataType()) <=
-           MaxBlockBytes;
+    std::set<std::pair<int, int>> blocks;
+    for (const Place& place : places) {
+        const auto pixel = JqAlgorithm::PixelAt(layer.geoTransform, place.east, place.north);
+        blocks.emplace(int(pixel.x) / width, int(pixel.y) / height);
+    }
+    return double(blocks.size()) * width * height *
+           GDALGetDataTypeSizeBytes(band.GetRasterDataType());
+}
+
+std::optional<double> ReadHeight(const ImageLayerEntry& layer, GDALRasterBand& band,
+                                 const Place& place)
+{
+    const auto [north, east] = place;
+    const double rim = layer.pixelSize();
+    const auto window = PixelWindowOver(layer, {east - rim, east + rim, north - rim, north + rim});
+    RasterBlock block{window.width, window.height, GDT_Float32, {}};
+    block.data.resize(sizeof(float) * window.width * window.height);
+    const CPLErrorHandlerPusher quiet(CPLQuietErrorHandler);
+    if (band.RasterIO(GF_Read, window.x, window.y, window.width, window.height, block.data.data(),
+                      window.width, window.height, GDT_Float32, 0, 0, nullptr) != CE_None)
+        return {};
+    return HeightInBlock(layer, block, window, east, north);
+}
+
+void ReadMissing(const ImageLayerEntry& layer, PlaceHeights& heights,
+                 const JqShared::CancelCallback& canceled)
+{
+    std::vector<PlaceHeights::value_type*> missing;
+    for (auto& entry : heights)
+        if (!entry.second)
+            missing.push_back(&entry);
+    const unsigned parts = (JqShared::HardwareThreads() + 1) / 2; // the others draw
+    JqShared::ParallelFor(parts, parts, [&](std::size_t part, unsigned) {
+        const JqGdal::Dataset file = JqGdal::OpenRaster(layer.name);
+        GDALRasterBand* band = BandAtLevel(file.get(), 1, -1);
+        const std::size_t end = band ? missing.size() * (part + 1) / parts : 0;
+        for (std::size_t i = missing.size() * part / parts; i < end; ++i) {
+            JqShared::ThrowIfCanceled(canceled);
+            missing[i]->second = ReadHeight(layer, *band, missing[i]->first);
+        }
+    });
 }
 
 } // namespace
@@ -75,34 +119,83 @@ std::optional<double> HeightInBlock(const ImageLayerEntry& layer, const RasterBl
 }
 
 std::optional<double> PointHeights::heightAt(const std::vector<const ImageLayerEntry*>& models,
-                                             double east, double north)
+                                             const Place& place)
 {
     for (auto model = models.rbegin(); model != models.rend(); ++model)
-        if (const auto height = heightOn(**model, east, north))
+        if (const auto height = heightOn(**model, place))
             return height;
     return {};
 }
 
-std::optional<double> PointHeights::heightOn(const ImageLayerEntry& layer, double east,
-                                             double north)
+GDALRasterBand* PointHeights::bandOf(const ImageLayerEntry& layer)
 {
-    if (!layer.extent.Contains(east, north))
-        return {};
     const auto [entry, isNew] = m_files.try_emplace(layer.name);
     if (isNew)
         entry->second = JqGdal::OpenRaster(layer.name);
-    GDALRasterBand* band = BandAtLevel(entry->second.get(), 1, -1);
-    if (!band || !HasSmallBlocks(*band))
+    return BandAtLevel(entry->second.get(), 1, -1);
+}
+
+std::optional<double> PointHeights::heightOn(const ImageLayerEntry& layer, const Place& place)
+{
+    if (!layer.extent.Contains(place.east, place.north))
         return {};
-    const double rim = layer.pixelSize();
-    const auto window = PixelWindowOver(layer, {east - rim, east + rim, north - rim, north + rim});
-    RasterBlock block{window.width, window.height, GDT_Float32, {}};
-    block.data.resize(sizeof(float) * window.width * window.height);
-    const CPLErrorHandlerPusher quiet(CPLQuietErrorHandler);
-    if (band->RasterIO(GF_Read, window.x, window.y, window.width, window.height, block.data.data(),
-                       window.width, window.height, GDT_Float32, 0, 0, nullptr) != CE_None)
+    if (const auto known = layer.placeHeights->find(place); known != layer.placeHeights->end())
+        return known->second;
+    GDALRasterBand* band = bandOf(layer);
+    if (!band || CountBytes(layer, *band, {place}) > MaxBlockBytes)
         return {};
-    return HeightInBlock(layer, block, window, east, north);
+    return ReadHeight(layer, *band, place);
+}
+
+void PointHeights::readAhead(const std::vector<const ImageLayerEntry*>& models,
+                             const std::vector<Place>& places, std::function<void()> arrived)
+{
+    std::vector<std::pair<PlaceHeights*, Place>> unread;
+    double bytes = 0;
+    for (const ImageLayerEntry* model : models) {
+        std::vector<Place> own;
+        for (const Place& place : places) {
+            if (!model->extent.Contains(place.east, place.north) ||
+                model->placeHeights->contains(place))
+                continue;
+            own.push_back(place);
+            unread.emplace_back(model->placeHeights.get(), place);
+        }
+        if (GDALRasterBand* band = own.empty() ? nullptr : bandOf(*model))
+            bytes += CountBytes(*model, *band, own);
+    }
+    if (bytes <= MaxBytesAtOnce)
+        return;
+
+    for (const auto& [heights, place] : unread)
+        heights->try_emplace(place);
+    std::vector<std::pair<ImageLayerEntry, PlaceHeights>> work;
+    for (const ImageLayerEntry* model : models) {
+        work.emplace_back(*model, *model->placeHeights);
+        work.back().first.standIn = nullptr; // nodes of the scene must not end on the other thread
+    }
+    m_reader.start(
+        [work = std::move(work)](const JqShared::JobControl& control) mutable {
+            for (auto& [model, heights] : work)
+                ReadMissing(model, heights, control.canceled);
+            return std::move(work);
+        },
+        [arrived = std::move(arrived)](const auto& done) {
+            for (const auto& [model, heights] : done)
+                *model.placeHeights = heights;
+            arrived();
+        });
+}
+
+void PointHeights::refresh(const std::vector<const ImageLayerEntry*>& models)
+{
+    m_reader.abandon();
+    m_files.clear();
+    for (const ImageLayerEntry* model : models) {
+        const bool hasChanged = model->file != ReadSourceFileSignature(model->name);
+        std::erase_if(*model->placeHeights,
+                      [=](const auto& known) { return hasChanged || !known.second; });
+    }
 }
 
 } // namespace Terrolan

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "jobs/BackgroundJob.h"
 #include "projected/ImageLayerEntry.h"
 
 namespace Terrolan {
@@ -15,15 +16,21 @@ std::optional<double> HeightInBlock(const ImageLayerEntry& layer, const RasterBl
 class PointHeights {
 public:
     /// Of the last of these models that has one there.
-    std::optional<double> heightAt(const std::vector<const ImageLayerEntry*>& models, double east,
-                                   double north);
-    /// Closes the files.
-    void clear() { m_files.clear(); }
+    std::optional<double> heightAt(const std::vector<const ImageLayerEntry*>& models,
+                                   const Place& place);
+    /// Before `heightAt` is asked for many places. If reading them would hold up the window,
+    /// another thread does, and until `arrived` is called they count as holes.
+    void readAhead(const std::vector<const ImageLayerEntry*>& models,
+                   const std::vector<Place>& places, std::function<void()> arrived);
+    /// After a change of the layers. Closes the files, and forgets what may have changed in them.
+    void refresh(const std::vector<const ImageLayerEntry*>& models);
 
 private:
-    std::optional<double> heightOn(const ImageLayerEntry& layer, double east, double north);
+    GDALRasterBand* bandOf(const ImageLayerEntry& layer);
+    std::optional<double> heightOn(const ImageLayerEntry& layer, const Place& place);
 
     std::map<std::string, JqGdal::Dataset> m_files; // by path
+    JqShared::BackgroundJob m_reader;
 };
 
 } // namespace Terrolan

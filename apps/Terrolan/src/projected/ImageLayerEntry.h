@@ -12,6 +12,16 @@
 
 namespace Terrolan {
 
+/// In this order places follow the rows of a file.
+struct Place {
+    double north = 0;
+    double east = 0;
+
+    auto operator<=>(const Place&) const = default;
+};
+
+using PlaceHeights = std::map<Place, std::optional<double>>;
+
 /// One surface model (DSM) or orthophoto (DOM) of the projected view. A copy is all that another
 /// thread needs to read it.
 struct ImageLayerEntry {
@@ -31,6 +41,8 @@ struct ImageLayerEntry {
     bool visible = true;
     int order = 0; ///< higher lies above
 
+    /// Of a DSM, as far as they have been read ahead. Nothing in a hole.
+    std::shared_ptr<PlaceHeights> placeHeights = std::make_shared<PlaceHeights>();
     HeightRange heights; ///< of a DSM; grows with the surfaces that are built
     bool heightsAreGuessed = false;
     /// Shown for a DSM of another format than TIFF until a surface has been composed.

@@ -91,7 +91,13 @@ osg::BoundingBoxd ProjectedImageLayers::bounds(RasterRole role, Ground ground) c
 
 std::optional<double> ProjectedImageLayers::heightAt(double east, double north, Ground ground)
 {
-    return m_pointHeights.heightAt(VisibleLayers(m_layers, RasterRole::Dsm, ground), east, north);
+    return m_pointHeights.heightAt(VisibleLayers(m_layers, RasterRole::Dsm, ground), {north, east});
+}
+
+void ProjectedImageLayers::readHeights(const std::vector<Place>& places)
+{
+    m_pointHeights.readAhead(VisibleLayers(m_layers, RasterRole::Dsm, Ground::Loaded), places,
+                             [this] { emit heightsRead(); });
 }
 
 std::optional<MapExtent> ProjectedImageLayers::groundInSight(const std::vector<ViewRay>& rays) const
@@ -236,7 +242,7 @@ void ProjectedImageLayers::shutdown()
     m_builder.waitForFinished();
     // The surface stays in the scene, so that its GL objects are released with the viewer's.
     m_layers.clear();
-    m_pointHeights.clear();
+    m_pointHeights.refresh({});
 }
 
 void ProjectedImageLayers::cancelBuild()
@@ -254,7 +260,7 @@ void ProjectedImageLayers::invalidateSurfaces()
     m_allGroundBuilt = false;
     m_lastBuild = {};
     m_toldProblems.clear();
-    m_pointHeights.clear();
+    m_pointHeights.refresh(VisibleLayers(m_layers, RasterRole::Dsm, Ground::Loaded));
     for (ImageLayerEntry& layer : m_layers)
         layer.surfaceBuilt = layer.lastBuildEmpty = false;
     showSurfaces();

@@ -41,6 +41,9 @@ public:
     /// Of the surface models themselves, however coarse the surface on the screen is. Nothing in
     /// holes and beside them.
     std::optional<double> heightAt(double east, double north, Ground ground = Ground::Shown);
+    /// Before `heightAt` is asked for many places. What would hold up the window is read on another
+    /// thread, and until `heightsRead` there is nothing at these places.
+    void readHeights(const std::vector<Place>& places);
     /// Around the ground that these lines of sight meet. Hills hide what lies behind them. Nothing
     /// above the horizon.
     std::optional<MapExtent> groundInSight(const std::vector<ViewRay>& rays) const;
@@ -77,6 +80,8 @@ signals:
     void changed();
     /// A DSM without statistics has got its real heights.
     void heightsMeasured();
+    /// All that `readHeights` left to the other thread.
+    void heightsRead();
     /// Why something isn't shown; each text once until the layers change.
     void problemFound(const QString& text);
 

@@ -55,6 +55,7 @@ void AddMesh(ImageLayerEntry& layer)
     Log::WriteLog(QString("投影三维 DSM 调试：三角形数=%1").arg(TriangleCount(*mesh)));
     Require(TriangleCount(*mesh) > 0,
             QString("投影三维 DSM 警告：有效样本存在但未生成三角网，回退参考平面 %1").arg(path));
+    AddPickTree(*mesh);
     layer.standIn = PlaceMesh(mesh, CenterOf(layer.extent));
     layer.heights = range;
     layer.heightsAreGuessed = false;

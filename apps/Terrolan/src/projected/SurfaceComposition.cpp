@@ -7,7 +7,6 @@
 #include "text/Utf8.h"
 
 #include <QElapsedTimer>
-#include <osg/KdTree>
 
 #include <algorithm>
 
@@ -98,13 +97,6 @@ QString Describe(const SurfaceRequest& request, bool close, const HeightGrid& gr
         .arg(dom.texture ? dom.texture->getImage()->s() : 0)
         .arg(dom.texture ? dom.texture->getImage()->t() : 0)
         .arg(ms);
-}
-
-void AddPickTree(osg::Geometry& mesh)
-{
-    const osg::ref_ptr tree = new osg::KdTree;
-    if (osg::KdTree::BuildOptions options; tree->build(options, &mesh))
-        mesh.setShape(tree);
 }
 
 } // namespace

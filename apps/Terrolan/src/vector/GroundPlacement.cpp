@@ -2,6 +2,7 @@
 
 #include "projected/PointHeightIndex.h"
 #include "projected/Projected3DWidget.h"
+#include "projected/ProjectedImageLayers.h"
 
 #include <algorithm>
 #include <cmath>
@@ -129,7 +130,7 @@ void DropMeaninglessHeights(std::vector<KmlFeature>& features)
                     vertex.z = 0;
 }
 
-void PlaceOnGround(std::vector<KmlFeature>& features, const Projected3DWidget& view)
+void PlaceOnGround(std::vector<KmlFeature>& features, Projected3DWidget& view)
 {
     DropMeaninglessHeights(features);
     double length = 0;
@@ -146,6 +147,12 @@ void PlaceOnGround(std::vector<KmlFeature>& features, const Projected3DWidget& v
             lines.push_back({&part, feature.heights == KmlHeights::AboveGround});
         }
     }
+    std::vector<Place> places;
+    for (const Line& line : lines)
+        for (const CoordinatePoint& vertex : *line.vertices)
+            if (line.needsGround(vertex))
+                places.push_back({.north = vertex.y, .east = vertex.x});
+    view.images().readHeights(places);
     Lift(lines, view);
 }
 

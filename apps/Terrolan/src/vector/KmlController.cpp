@@ -7,6 +7,7 @@
 #include "globe/GlobeNavigation.h"
 #include "layers/LayerPaths.h"
 #include "projected/Projected3DWidget.h"
+#include "projected/ProjectedImageLayers.h"
 #include "shell/WorkbenchContext.h"
 #include "text/Utf8.h"
 #include "vector/GroundPlacement.h"
@@ -90,6 +91,13 @@ KmlController::KmlController(WorkbenchContext& context, GlobeController& globe,
     auto& projected = context.views.view<Projected3DWidget>();
     QObject::connect(&projected, &ViewWindow::modelTilesArrived, &projected,
                      [this] { updateOverlay(ViewKind::Projected); });
+    QObject::connect(&projected.images(), &ProjectedImageLayers::heightsRead, &projected,
+                     [&, this] {
+                         updateOverlay(ViewKind::Projected);
+                         if (context.views.isShown(ViewKind::Projected) &&
+                             projected.viewProjectionMatrix() == m_zoomedView)
+                             zoomToKmlLayer(m_zoomedLayer, {});
+                     });
     context.shutdown.addJob(ShutdownJob::KmlLoad, m_reading);
 }
 
@@ -180,7 +188,8 @@ void KmlController::addKmlLayer(ViewKind view, const KmlImportRequest& request,
     if (view == ViewKind::Globe)
         m_globe.initializeEarthScene();
     m_context.layers.addLayer(id, name);
-    updateOverlay(view);
+    if (view != ViewKind::Projected) // which has heard of it
+        updateOverlay(view);
     zoomToKmlLayer(id, name);
     const QString set = RoVuzizUi::NameOfParameters(ToQString(request.t47ParameterFile));
     m_context.messages.report(QString("KML 已加载到%1：%2").arg(TargetOf(view).shortName, name) +
@@ -246,6 +255,10 @@ bool KmlController::zoomToKmlLayer(const LayerId& id, const QString& label)
     if (layer->id.view != ViewKind::Globe) {
         m_context.views.bringToFront(layer->id.view);
         ZoomMapViewTo(m_context.views, layer->id.view, WidenedBounds(box, 0.15, 1));
+        if (layer->id.view == ViewKind::Projected) {
+            m_zoomedLayer = id;
+            m_zoomedView = m_context.views.view<Projected3DWidget>().viewProjectionMatrix();
+        }
         return true;
     }
     m_context.views.setCurrentView(ViewKind::Globe);

@@ -5,6 +5,8 @@
 #include "layers/LayerId.h"
 #include "vector/KmlRecords.h"
 
+#include <osg/Matrixd>
+
 #include <optional>
 
 namespace Terrolan {
@@ -57,7 +59,9 @@ private:
     VectorOverlays& m_overlays;
     std::vector<KmlLayer> m_layers;
     int m_nextNumber = 1;
-    QString m_takenOver; ///< what to say of the set when the file is there
+    LayerId m_zoomedLayer;     ///< the projected view's, perhaps before its heights were read
+    osg::Matrixd m_zoomedView; ///< just after that
+    QString m_takenOver;       ///< what to say of the set when the file is there
     JqShared::BackgroundJob m_reading;
 };
 

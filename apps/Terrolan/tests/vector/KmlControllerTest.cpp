@@ -2,6 +2,7 @@
 #include "ViewAtRest.h"
 #include "forms/PathField.h"
 #include "osgb/MadeUpModel.h"
+#include "projected/ProjectedConstraintLines.h"
 #include "raster/RasterPackageWorkflow.h"
 #include "vector/KmlTargetDialog.h"
 
@@ -130,6 +131,53 @@ TEST_F(KmlLayers, MarksWithoutHeightsLieOnTheGroundThatTheProjectedViewShows)
         context().layers.zoomToLayer({ViewKind::Projected, LayerKind::Kml, "1"}, {});
         expectOnGround(625);
     }
+}
+
+TEST_F(KmlLayers, MarksLieOnAFileThatTakesLongToReadAsItIsAtTheLastChangeOfTheLayers)
+{
+    constexpr double west = MarkEast - 100;
+    const auto surface = [](double height) { // with ridges that are too narrow for the screen
+        return TestRaster{
+            .width = 500,
+            .height = 500,
+            .bands = 1,
+            .type = GDT_Float32,
+            .geoTransform = {west, 1, 0, MarkNorth + 250, 0, -1},
+            .options = {"TILED=YES", "BLOCKXSIZE=4096", "BLOCKYSIZE=4096", "COMPRESS=LZW"},
+            .value = [=](int x, int, int) { return height + x % 2 * 5; }};
+    };
+    const auto expectOn = [&](double height) {
+        const auto isOnRidges = [&](const osg::Vec3d& mark) {
+            const double pixel = mark.x() - west - 0.5, share = pixel - std::floor(pixel);
+            const double ridge = int(pixel) % 2 ? 1 - share : share;
+            return std::abs(mark.z() - height - 5 * ridge) < 0.01;
+        };
+        EXPECT_TRUE(waitUntil([&] {
+            const auto& marks = projected().lines().constraintOverlay().points;
+            return marks.size() == 2 && std::ranges::all_of(marks, isOnRidges);
+        })) << height;
+    };
+    const auto hideAndShow = [&] {
+        for (const bool visible : {false, true})
+            context().layers.setLayerVisible(
+                {ViewKind::Projected, LayerKind::Dsm, home.path("dsm.tif")}, visible);
+    };
+    loadDsm(Command::ProjectedDsm, surface(600));
+    load(Command::LoadKmlToProjected);
+    expectOn(600);
+    const osg::Matrixd seen = projected().viewProjectionMatrix();
+    context().layers.zoomToLayer({ViewKind::Projected, LayerKind::Kml, "1"}, {});
+    EXPECT_EQ(projected().viewProjectionMatrix(), seen);
+    loadDsm(Command::ProjectedDsm, surface(625));
+    expectOn(625);
+    surface(650).Write(home.utf8Path("dsm.tif"));
+    hideAndShow();
+    expectOn(650);
+    QFile::rename(home.path("dsm.tif"), home.path("away"));
+    hideAndShow();
+    QFile::rename(home.path("away"), home.path("dsm.tif"));
+    hideAndShow();
+    expectOn(650);
 }
 
 TEST_F(KmlLayers, AMarkOnAModelFollowsItsFinerTiles)
