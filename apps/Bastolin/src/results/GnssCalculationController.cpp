@@ -138,10 +138,14 @@ void GnssCalculationController::calculate(AdjustmentMode mode, Chain chain)
 
 void GnssCalculationController::showWarnings(const AdjustmentResult& result)
 {
-    const auto warnings = JqAlgorithm::Gnss::FindResultWarnings(m_state.project(), result);
-    const auto doubt = JqAlgorithm::Gnss::FindQuietDoubt(m_state.project(), result);
-    if (!doubt.empty())
-        m_state.appendLog(ToQString(doubt));
+    auto [warnings, offset, reach, checks] =
+        JqAlgorithm::Gnss::FindResultDoubts(m_state.project(), result);
+    for (const std::string& note : {offset, reach}) {
+        if (!note.empty())
+            m_state.appendLog(ToQString(note));
+    }
+    if (result.liesAsFree && !offset.empty()) // although he wanted it to be held
+        warnings.push_back(offset);
     if (!warnings.empty())
         QMessageBox::warning(&m_context.window, "平差完成，请核对",
                              ToQStringList(warnings).join("。\n\n") + "。");

@@ -94,10 +94,9 @@ bool GnssExportController::mayLeaveOutPoints(const QString& title, CoordinateExp
 
 bool GnssExportController::mayDifferFromKnown(const QString& title)
 {
-    using namespace JqAlgorithm::Gnss;
-    const auto last = m_state.controller().LastAcceptedOrEmpty();
-    auto doubts = FindResultWarnings(m_state.project(), last);
-    doubts.push_back(FindQuietDoubt(m_state.project(), last));
+    auto [doubts, offset, reach, checks] = JqAlgorithm::Gnss::FindResultDoubts(
+        m_state.project(), m_state.controller().LastAcceptedOrEmpty());
+    doubts.insert(doubts.end(), {offset, reach});
     std::erase(doubts, "");
     return doubts.empty() ||
            AskToProceed(&m_context.window, title, ToQStringList(doubts).join("。\n\n") + "。",

@@ -96,10 +96,11 @@ QString ResultHtml(const Project& project, const AdjustmentResult& result)
                  result.degreesOfFreedom < 1 ? "不可估计" : FormatNumberText(result.sigma0),
                  FormatNumberText(project.configuredNetworkReferenceFactor),
                  estimate(test.suggestedReferenceFactor), estimate(test.sigmaRatio));
-    for (const std::string& warning : JqAlgorithm::Gnss::FindResultWarnings(project, result))
+    const auto doubts = JqAlgorithm::Gnss::FindResultDoubts(project, result);
+    for (const std::string& warning : doubts.warnings)
         html += "<li><b>" + Escaped(warning) + "</b></li>";
-    for (const std::string& check : JqAlgorithm::Gnss::DescribeKnownChecks(project, result))
-        html += "<li>" + Escaped(check) + "</li>";
+    for (const std::string& statement : doubts.Statements())
+        html += "<li>" + Escaped(statement) + "</li>";
     for (const std::string& note : result.notes)
         html += "<li>" + Escaped(note) + "</li>";
     html +=

@@ -132,9 +132,16 @@ bool GnssCommonPointTable::leavesHeightsOut() const
 
 void GnssCommonPointTable::takeInHeights()
 {
-    for (int row = 0; row < rowCount(); ++row)
-        if (HasWaitingHeight(m_points[row]))
+    {
+        const QSignalBlocker blocker(this);
+        for (int row = 0; row < rowCount(); ++row) {
+            if (!HasWaitingHeight(m_points[row]))
+                continue;
             cell(row, InHeightFit)->setCheckState(Qt::Checked);
+            readRow(row);
+        }
+    }
+    noteChange();
 }
 
 void GnssCommonPointTable::addPoint()

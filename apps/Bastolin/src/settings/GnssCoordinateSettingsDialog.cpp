@@ -312,13 +312,16 @@ void GnssCoordinateSettingsDialog::exportT47()
             "\n此文件既有七参数或椭球变换，又有平面转换或高程改正，只有 Bastolin 能用。其他程序要用时，请在 Pelorin 里用控制点另求参数。";
     if (const auto warning = JqAlgorithm::Gnss::FindApproximateFit(*project); !warning.empty())
         status += "\n" + ToQString(warning) + "。";
-    const auto last = m_state.controller().LastAcceptedOrEmpty();
-    for (const auto& check : JqAlgorithm::Gnss::DescribeKnownChecks(*project, last))
-        status += "\n" + ToQString(check) + "。";
+    auto doubts =
+        JqAlgorithm::Gnss::FindKnownDoubts(*project, m_state.controller().LastAcceptedOrEmpty());
+    if (HasFourParameters(project->projection))
+        doubts.offset.clear(); // of the network; the parameters are none the worse
+    for (const std::string& statement : doubts.Statements())
+        status += "\n" + ToQString(statement) + "。";
     m->fileStatus->setText(status);
-    const auto doubts = JqAlgorithm::Gnss::FindKnownDoubts(*project, last);
-    if (!doubts.empty())
-        m->error->showError("T47 已导出，但" + ToQStringList(doubts).join("。") + "，再导出一次。");
+    if (!doubts.warnings.empty())
+        m->error->showError("T47 已导出，但" + ToQStringList(doubts.warnings).join("。") +
+                            "，再导出一次。");
 }
 
 void GnssCoordinateSettingsDialog::applyFit()

@@ -137,8 +137,8 @@ private:
 
     std::vector<std::string> warningsOf(const AdjustmentResult& result)
     {
-        auto warnings = FindResultWarnings(project().Project(), result);
-        warnings.push_back(FindQuietDoubt(project().Project(), result));
+        auto [warnings, offset, reach, checks] = FindResultDoubts(project().Project(), result);
+        warnings.insert(warnings.end(), {offset, reach});
         std::erase(warnings, "");
         return warnings;
     }

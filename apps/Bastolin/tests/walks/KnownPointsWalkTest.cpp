@@ -13,7 +13,7 @@ class Week : public Walk {
 protected:
     using Distances = std::map<std::string, double>;
 
-    explicit Week(unsigned number) : week(number) {}
+    explicit Week(unsigned number, bool hasClientFile) : week(number, hasClientFile) {}
 
     static double Worst(const Distances& distances)
     {
@@ -38,6 +38,23 @@ protected:
         if (job.outcome.doubts.isEmpty())
             expectSmall("X、Y", job.errors(2), 0.3);
     }
+    /// What says that known points differ, not that the parameters are weak far from them.
+    static QString accusing(const QString& doubts)
+    {
+        QString sentences;
+        for (const QString& sentence : doubts.split(QRegularExpression("[。\n]")))
+            if (!sentence.contains("那一带"))
+                sentences += sentence + '\n';
+        return sentences;
+    }
+    std::vector<std::string> accusedBy(const QString& doubts) const
+    {
+        std::vector<std::string> names;
+        for (const auto& point : week.known)
+            if (IsNamed(accusing(doubts), point.name))
+                names.push_back(point.name);
+        return names;
+    }
     void check() override {}
 
     static constexpr double Limit = 0.05;
@@ -47,7 +64,7 @@ protected:
 /// All that is known is right.
 class RightWeek : public Week {
 public:
-    explicit RightWeek(unsigned number) : Week(number)
+    explicit RightWeek(unsigned number, bool hasClientFile = false) : Week(number, hasClientFile)
     {
         step("已知点全对", [this] {
             KnownPointsJob job(week, {});
@@ -61,6 +78,7 @@ public:
             if (isSilent && !week.isBent)
                 expectSmall("未提示", errors);
             EXPECT_TRUE(job.outcome.doubts.isEmpty() || Worst(errors) > Limit) << "false alarm";
+            EXPECT_TRUE(accusedBy(job.outcome.doubts).empty() || !week.fileHeightModel);
         });
     }
 };
@@ -68,7 +86,7 @@ public:
 /// One value of the list arrives wrongly.
 class WrongWeek : public Week {
 public:
-    explicit WrongWeek(unsigned number) : Week(number)
+    explicit WrongWeek(unsigned number, bool hasClientFile = false) : Week(number, hasClientFile)
     {
         step("一个已知值有错", [this] { work(); });
     }
@@ -150,24 +168,6 @@ private:
             });
     }
 
-    /// What says that known points differ, not that the parameters are weak far from them.
-    static QString accusing(const QString& doubts)
-    {
-        QString sentences;
-        for (const QString& sentence : doubts.split(QRegularExpression("[。\n]")))
-            if (!sentence.contains("那一带"))
-                sentences += sentence + '\n';
-        return sentences;
-    }
-    std::vector<std::string> accusedBy(const QString& doubts) const
-    {
-        std::vector<std::string> names;
-        for (const auto& point : week.known)
-            if (IsNamed(accusing(doubts), point.name))
-                names.push_back(point.name);
-        return names;
-    }
-
     Slip anySlip()
     {
         const auto& point = week.known[pick(week.known.size())];
@@ -219,6 +219,23 @@ TEST(KnownPointsWalk, RightValuesAreNotDoubted)
 TEST(KnownPointsWalk, OneWrongValueIsNamedOrSaidToBeUnchecked)
 {
     TakeWalks<WrongWeek>({.walks = 5, .steps = 1, .firstDay = 42});
+}
+
+/// The parameters are the client's, and nothing known may hold the network.
+template <class ItsWeek>
+std::unique_ptr<Walk> WithClientFile(unsigned number)
+{
+    return std::make_unique<ItsWeek>(number, true);
+}
+
+TEST(KnownPointsWalk, RightValuesAreNotDoubtedBesideAClientsFile)
+{
+    TakeWalks(WithClientFile<RightWeek>, {.walks = 4, .steps = 1});
+}
+
+TEST(KnownPointsWalk, OneWrongValueBesideAClientsFileIsNamedOrSaidToBeUnchecked)
+{
+    TakeWalks(WithClientFile<WrongWeek>, {.walks = 5, .steps = 1});
 }
 
 } // namespace

@@ -40,12 +40,12 @@ public:
 
     std::vector<std::string> Warnings(AdjustmentMode mode = AdjustmentMode::Free) const
     {
-        return FindResultWarnings(project, RunConstrainedAdjustment(project, mode));
+        return FindResultDoubts(project, RunConstrainedAdjustment(project, mode)).warnings;
     }
     std::vector<std::string> Checks() const
     {
-        return DescribeKnownChecks(project,
-                                   RunConstrainedAdjustment(project, AdjustmentMode::Free));
+        return FindKnownDoubts(project, RunConstrainedAdjustment(project, AdjustmentMode::Free))
+            .Statements();
     }
 };
 
@@ -65,6 +65,11 @@ TEST(FitChecks, WhoIsAccusedFollowsFromWhatTheOthersCheck)
          "：P1、P9 的 X、Y 相差达 ",
          "P1、P9 的已知 X、Y 恰好"},
         {HeightFittingType::Constant, {"P1", "P9"}, {0, 0, 0.3}, "", "P1、P9 的已知高程恰好够用"},
+        {HeightFittingType::Constant,
+         {"P1", "P9"},
+         {0, 0, 0.9},
+         "：P1、P9 的高程相差达 ",
+         "P1、P9 的已知高程恰好够用"},
         {HeightFittingType::Plane, {"P1", "P3", "P9"}, {0, 0, 0.3}, "", "P9 的已知高程恰好够用"},
         {HeightFittingType::Plane,
          {"P1", "P3", "P9"},
@@ -126,7 +131,7 @@ TEST(FitChecks, APlaneThroughKnownHeightsIsDoubtedFarFromThemIfNoGeoidLeansLikeT
         network.Fit();
         for (const auto mode : {AdjustmentMode::Free, AdjustmentMode::TwoDimensional}) {
             const auto result = RunConstrainedAdjustment(network.project, mode);
-            const auto doubt = FindQuietDoubt(network.project, result);
+            const auto doubt = FindKnownDoubts(network.project, result).reach;
             EXPECT_THAT(doubt, HasSubstr(expected));
             EXPECT_EQ(doubt.empty(), error == 0);
         }
@@ -159,6 +164,24 @@ TEST(FitChecks, KnownPlacesCheckOneAnotherBeforeThereAreParameters)
     network.project.controls.resize(2);
     EXPECT_THAT(warnings(), IsEmpty());
     EXPECT_THAT(network.Checks(), testing::Contains(HasSubstr("P1、P3 的已知 X、Y 恰好够用")));
+}
+
+// A client's file has them. Only receivers tell where the network is, and nobody that the geoid
+// falls by 7 cm/km.
+TEST(FitChecks, KnownValuesAreNotBlamedForWhatParametersFromElsewhereDoNotTell)
+{
+    FittedNetwork network(HeightFittingType::Constant);
+    for (const auto& [name, height] : {std::pair("P1", 2.8), {"P3", 3.}, {"P7", 2.8}, {"P9", 3.}}) {
+        network.Know(name, {2, -1, height});
+        network.project.controls.back().hasComputedPosition = true;
+    }
+    network.project.projection.forward.CX = 1e-4;
+    EXPECT_THAT(network.Warnings(), IsEmpty());
+    EXPECT_THAT(network.Checks(),
+                testing::Contains(AllOf(HasSubstr("X、Y 相差达 2.2"), HasSubstr("高程相差达 3.0"),
+                                        HasSubstr("请勾选已知的 X、Y 和高程，做二维约束平差"))));
+    network.project.controls.back().target[0] += 0.5;
+    EXPECT_THAT(network.Warnings(), ElementsAre(HasSubstr("：P9 的 X、Y 相差达 0.3")));
 }
 
 TEST(FitChecks, XAndYThatAreExchangedAtBothPointsAreDoubted)
@@ -232,6 +255,25 @@ TEST(FitChecks, ParametersThatTooFewPointsAreLeftForAreNamedAsOld)
     EXPECT_THAT(network.Warnings(), ElementsAre(HasSubstr("高程拟合的已知点一个不剩，不够")));
     controls.resize(1);
     EXPECT_THAT(network.Warnings(), ElementsAre(HasSubstr("平面拟合的已知点只剩 P1，不够")));
+}
+
+// Parameters that were fitted to it carry the others along.
+TEST(FitChecks, ATargetThatLiesKilometresOffIsNamedWhenThePlaneAdjustmentRefusesIt)
+{
+    const struct {
+        std::vector<const char*> points; // the first is wrong
+        const char* named;
+    } cases[] = {{{"P1", "P3", "P9"}, "：P1、P3、P9 偏离"},
+                 {{"P5", "P6", "P9", "P3", "P1"}, "：P5 偏离"}};
+    for (const auto& [points, named] : cases) {
+        FittedNetwork network(HeightFittingType::Constant);
+        for (const char* name : points)
+            network.Know(name, {0, name == points.front() ? 9000. : 0, 0});
+        network.Fit();
+        const auto result =
+            RunConstrainedAdjustment(network.project, AdjustmentMode::TwoDimensional);
+        EXPECT_THAT(result.message, HasSubstr(named));
+    }
 }
 
 } // namespace

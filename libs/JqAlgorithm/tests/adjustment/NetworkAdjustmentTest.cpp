@@ -487,6 +487,20 @@ TEST(TwoDimensionalAdjustment, TargetsOfAnotherPlaneAreRefused)
         EXPECT_THAT(messageWith(114 + minutes / 60, {}), refusal) << minutes;
 }
 
+TEST(TwoDimensionalAdjustment, KnownHeightsThatNothingConvertsComeWithAdviceForTheirNumber)
+{
+    SimulatedNetwork network;
+    network.project.projection = JqDomain::MakeGaussProjectionSettings(114, 0);
+    network.project.projection.forward.Type = JqDomain::HeightFittingType::Plane;
+    for (const auto& [name, advice] : {std::pair("P1", "勾选“使用常量高程异常”"),
+                                       {"P3", "改选“固定差”"},
+                                       {"P9", "“参数计算”页计算并应用参数"}}) {
+        network.AddTarget(name).targetVertical = true;
+        EXPECT_THAT(RunConstrainedAdjustment(network.project, Mode::TwoDimensional).notes,
+                    testing::Contains(testing::HasSubstr(advice)));
+    }
+}
+
 // The iteration ends at a micrometre, so each step to the plane must be reversed that exactly.
 TEST(TwoDimensionalAdjustment, ReachesItsTargetsOnEveryKindOfPlane)
 {

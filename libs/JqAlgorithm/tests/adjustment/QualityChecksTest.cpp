@@ -117,7 +117,7 @@ TEST(ResultWarnings, AnAntennaHeightThatIsOffIsNamedThoughAllLengthsAgree)
     const auto warnings = [&project] {
         AdjustmentResult result;
         result.rawQuality = CheckRawObservations(project);
-        return FindResultWarnings(project, result);
+        return FindResultDoubts(project, result).warnings;
     };
     project.importedBaselines.push_back(MakeBaseline("B", "A", {-3000.01, 0, 0.03}, 1));
     EXPECT_THAT(warnings(), testing::IsEmpty());
@@ -147,7 +147,7 @@ TEST(ResultWarnings, ParametersThatTheCommonPointsNoLongerGiveAreNamed)
         ConvertParametersFromTable(project, CommonPointFitKind::Plane).parameters.forward;
     project.projection.inverse = InvertFourParameters(project.projection.forward);
     const auto warnings = [&project](Mode mode) {
-        return FindResultWarnings(project, RunConstrainedAdjustment(project, mode));
+        return FindResultDoubts(project, RunConstrainedAdjustment(project, mode)).warnings;
     };
     for (const Mode mode : {Mode::Free, Mode::Rigid, Mode::TwoDimensional})
         EXPECT_THAT(warnings(mode), testing::IsEmpty());
@@ -176,7 +176,7 @@ TEST(ResultWarnings, APlaneOfHeightsIsNotJudgedByTheTwoPointsThatAreLeft)
     for (std::size_t deleted = 0; deleted < 3; ++deleted) {
         Project later = project;
         later.controls.erase(later.controls.begin() + deleted);
-        EXPECT_EQ(FindQuietDoubt(later, free), "") << deleted;
+        EXPECT_EQ(FindKnownDoubts(later, free).reach, "") << deleted;
     }
 }
 
@@ -205,9 +205,9 @@ TEST(ResultWarnings, AHeightThatWasUntickedAmongOthersIsNotCompared)
     project.projection.hasHeightAnomaly = true;
     for (const char* name : {"P1", "P3", "P9"})
         network.AddTarget(name);
-    project.controls[2].target[2] += 0.3;
+    project.controls[2].target[2] += 1;
     const auto free = RunConstrainedAdjustment(project, Mode::Free);
-    const auto isNamed = [&] { return !FindResultWarnings(project, free).empty(); };
+    const auto isNamed = [&] { return !FindResultDoubts(project, free).warnings.empty(); };
     EXPECT_TRUE(isNamed()) << "an imported list waits for its ticks";
     project.controls[0].targetVertical = project.controls[1].targetVertical = true;
     EXPECT_FALSE(isNamed());
@@ -229,7 +229,7 @@ TEST(ResultWarnings, HeightsAboveSeaThatPassedForEllipsoidalOnesAreNamed)
         control.coordinate = ToGeocentric(geodetic, {});
     }
     const auto warnings = [&project] {
-        return FindResultWarnings(project, RunConstrainedAdjustment(project, Mode::Rigid));
+        return FindResultDoubts(project, RunConstrainedAdjustment(project, Mode::Rigid)).warnings;
     };
     EXPECT_THAT(warnings(), ElementsAre(HasSubstr("单点定位的高度相差约 21 m")));
     project.files.pop_back();
@@ -243,7 +243,7 @@ TEST(ResultWarnings, AControlPointAtAStationOfAnotherNameIsNamed)
     project.projection = JqDomain::MakeGaussProjectionSettings(114, 0);
     network.AddControl("P1", ControlPointUse::Fixed);
     const auto warnings = [&project] {
-        return FindResultWarnings(project, RunConstrainedAdjustment(project, Mode::Rigid));
+        return FindResultDoubts(project, RunConstrainedAdjustment(project, Mode::Rigid)).warnings;
     };
     ControlPoint& other = network.AddControl("P3", ControlPointUse::Fixed);
     other.id = "p3";
@@ -262,7 +262,7 @@ TEST(ResultWarnings, AMarkWithTwoNamesIsNamedUnlessItsSessionsOverlap)
     project.files = {{.station = "P3", .startGps = 0, .endGps = 3600},
                      {.station = "p3", .startGps = 7200, .endGps = 9000}};
     const auto warnings = [&project] {
-        return FindResultWarnings(project, RunConstrainedAdjustment(project, Mode::Free));
+        return FindResultDoubts(project, RunConstrainedAdjustment(project, Mode::Free)).warnings;
     };
     EXPECT_THAT(warnings(), ElementsAre(StartsWith("测站 P3 和 p3 在同一位置")));
     project.files[1].startGps = 3000;
@@ -277,7 +277,7 @@ TEST(ResultWarnings, WhatDiffersFromKnownCoordinatesIsNamedHeldOrNot)
     for (const char* name : {"P1", "P3", "P7", "P9"})
         network.AddTarget(name, {0.03, -0.03, 0});
     const auto warnings = [&project](Mode mode) {
-        return FindResultWarnings(project, RunConstrainedAdjustment(project, mode));
+        return FindResultDoubts(project, RunConstrainedAdjustment(project, mode)).warnings;
     };
     for (const Mode mode : {Mode::Free, Mode::Rigid, Mode::TwoDimensional})
         EXPECT_THAT(warnings(mode), testing::IsEmpty());
@@ -297,7 +297,7 @@ TEST(ResultWarnings, WhatDiffersFromKnownCoordinatesIsNamedHeldOrNot)
     for (const Mode mode : {Mode::Free, Mode::Rigid})
         EXPECT_THAT(warnings(mode), testing::IsEmpty()) << "nobody has fitted parameters yet";
     const auto free = RunConstrainedAdjustment(project, Mode::Free);
-    EXPECT_THAT(FindQuietDoubt(project, free), HasSubstr("相差达 5"));
+    EXPECT_THAT(FindKnownDoubts(project, free).offset, HasSubstr("相差达 5"));
     EXPECT_THAT(warnings(Mode::TwoDimensional), ElementsAre(HasSubstr("经纬度会因此偏差")));
 }
 

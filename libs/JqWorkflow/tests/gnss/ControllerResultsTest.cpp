@@ -384,7 +384,7 @@ TEST(ControllerResults, TheLastOneIsJudgedWithTheObservationsAsTheyAreNow)
     network.AddBaseline("P1", "P2").delta[2] += 1;
     Controller c = ControllerOf(network.project);
     const auto warnings = [&c] {
-        return JqAlgorithm::Gnss::FindResultWarnings(c.Project(), c.LastAcceptedOrEmpty());
+        return JqAlgorithm::Gnss::FindResultDoubts(c.Project(), c.LastAcceptedOrEmpty()).warnings;
     };
     EXPECT_THAT(warnings(), ElementsAre(HasSubstr("闭合环")));
     Adjust(c, Free);

@@ -14,8 +14,6 @@
 #include "text/NameList.h"
 #include "text/NumberText.h"
 
-#include <Eigen/QR>
-
 namespace JqAlgorithm::Gnss {
 
 using namespace JqDomain;
@@ -72,7 +70,7 @@ std::string DescribeOldFit(const KnownTargets& left, CommonPointFitKind kind)
 double HeightErrorOverGeoid(double error, const CoordinateRow& there,
                             std::span<const CoordinateRow> known)
 {
-    constexpr double SteepGeoid = 1.5e-4; // hardly any mountains have more
+    constexpr double SteepestGeoid = 3e-4; // none rises more
     const auto undulation = [](const CoordinateRow& row) {
         return row.height.value_or(NAN) - row.targetHeight.value_or(NAN);
     };
@@ -172,9 +170,16 @@ std::set<std::string> FindFittedPositions(const Project& project, CommonPointFit
     return names;
 }
 
-FitHolds FindFitHolds(const Project& project, CommonPointFitKind kind, const KnownTargets& fitted,
+bool HasLevelHeights(const Project& project)
+{
+    return HasTargetConversion(project.projection) &&
+           EffectiveFit(project.projection).Type == HeightFittingType::Constant;
+}
+
+FitHolds FindFitHolds(const Project& project, CommonPointFitKind kind,
                       std::span<const CoordinateRow> rows)
 {
+    const KnownTargets fitted = FindFittedPoints(project, kind);
     if (fitted.empty())
         return {};
     KnownTargets places = fitted;
@@ -182,63 +187,51 @@ FitHolds FindFitHolds(const Project& project, CommonPointFitKind kind, const Kno
         if (row.adjusted && row.plane) // known ones may be wrong
             places[row.name] = {(*row.plane)[0], (*row.plane)[1]};
     }
-    std::complex<double> middle;
-    for (const auto& [name, known] : fitted)
-        middle += std::complex(places[name][0], places[name][1]) / double(fitted.size());
-
+    FitValues fittedPlaces, allPlaces;
+    for (const auto& [name, place] : places) {
+        allPlaces.emplace_back(place[0], place[1]);
+        if (fitted.contains(name))
+            fittedPlaces.push_back(allPlaces.back());
+    }
     const bool isPlane = kind == CommonPointFitKind::Plane;
-    const int terms = isPlane ? 2 : HeightTermCount(project.projection.forward.Type);
-    const auto termsAt = [&](const Triple& place) {
-        const auto km = (std::complex(place[0], place[1]) - middle) / 1000.;
-        const double north = km.real(), east = km.imag();
-        Eigen::RowVector<std::complex<double>, 6> values(1, north, east, north * north, east * east,
-                                                         north * east);
-        if (isPlane)
-            values[1] = km; // turn and scale in one
-        return values.head(terms).eval();
-    };
-    Eigen::MatrixXcd design(fitted.size(), terms);
-    for (Eigen::Index row = 0; const auto& [name, known] : fitted)
-        design.row(row++) = termsAt(places[name]);
-    const Eigen::MatrixXcd solution = design.completeOrthogonalDecomposition().pseudoInverse();
-    const Eigen::MatrixXcd cofactors = solution * solution.adjoint();
-
+    const auto leverages = FitLeverages(fittedPlaces, allPlaces,
+                                        isPlane ? ShiftTurnAndScale
+                                                : HeightTermCount(project.projection.forward.Type));
     // Two heights differ by the geoid's slope, too, which only a third one tells.
     const bool isUnchecked = !isPlane && fitted.size() < 3;
     FitHolds holds;
-    for (const auto& [name, place] : places) {
+    for (std::size_t i = 0; const auto& [name, place] : places) {
         const bool tookPart = fitted.contains(name);
-        const auto at = termsAt(place);
-        const double leverage = (at * cofactors * at.adjoint()).value().real();
-        holds[name] = {tookPart && isUnchecked ? 1 : leverage, tookPart};
+        holds[name] = {tookPart && isUnchecked ? 1 : leverages[i], tookPart};
+        ++i;
     }
     return holds;
 }
 
-std::string FindWeakFit(const Project& project, CommonPointFitKind kind,
-                        std::span<const CoordinateRow> rows, double least, double most)
+FitReach FindFitReach(const Project& project, CommonPointFitKind kind,
+                      std::span<const CoordinateRow> rows)
 {
     const bool isPlane = kind == CommonPointFitKind::Plane;
-    const KnownTargets fitted = FindFittedPoints(project, kind);
-    const FitHolds holds = FindFitHolds(project, kind, fitted, rows);
+    const FitHolds holds = FindFitHolds(project, kind, rows);
     std::vector<CoordinateRow> known;
     std::ranges::copy_if(rows, std::back_inserter(known), [&](const CoordinateRow& row) {
-        return row.adjusted && row.plane && fitted.contains(row.name);
+        return row.adjusted && row.plane && !holds.empty() && holds.at(row.name).tookPart;
     });
     const auto errorAt = [&](const CoordinateRow& row) {
         const auto hold = holds.find(row.name);
         if (hold == holds.end() || !row.plane)
             return 0.;
         const double error = KnownSigma * std::sqrt(hold->second.leverage);
-        return isPlane || error < WeakFit ? error : HeightErrorOverGeoid(error, row, known);
+        return isPlane || error < FitReach::Weak ? error : HeightErrorOverGeoid(error, row, known);
     };
     const auto weakest = std::ranges::max_element(rows, {}, errorAt);
-    const double error = weakest == rows.end() ? 0 : errorAt(*weakest);
-    if (error < least || error >= most)
+    if (weakest == rows.end())
         return {};
-    return std::string(isPlane ? "参加平面" : "参加高程") + "拟合的共同点离 " + weakest->name +
-           " 较远或分布不足，那一带的" + (isPlane ? " X、Y " : "高程 H ") + "可能偏差 " +
-           JqShared::FormatFixedNumber(error, 1) + " m：请在那里增加已知点";
+    const double error = errorAt(*weakest);
+    return {error, std::string(isPlane ? "参加平面" : "参加高程") + "拟合的共同点离 " +
+                       weakest->name + " 较远或分布不足，那一带的" +
+                       (isPlane ? " X、Y " : "高程 H ") + "可能偏差 " +
+                       JqShared::FormatFixedNumber(error, 1) + " m：请在那里增加已知点"};
 }
 
 } // namespace JqAlgorithm::Gnss

@@ -2,6 +2,7 @@
 
 #include "gnss/ComparisonRecords.h"
 #include "gnss/ConversionRecords.h"
+#include "gnss/FitHold.h"
 #include "gnss/Project.h"
 
 #include <cmath>
@@ -32,36 +33,35 @@ KnownTargets FindFittedPoints(const JqDomain::Gnss::Project& project,
 std::set<std::string> FindFittedPositions(const JqDomain::Gnss::Project& project,
                                           JqDomain::Gnss::CommonPointFitKind kind);
 
+/// Heights are converted by a constant, whatever the slope of the geoid.
+bool HasLevelHeights(const JqDomain::Gnss::Project& project);
+
 /// How precise known values are taken to be, in metres: old marks and heights over a bumpy geoid
 /// are no better, and whoever gave them isn't accused.
 inline constexpr double KnownSigma = 0.04;
 
-/// A fit is weak where such errors grow to this, in metres.
-inline constexpr double WeakFit = 0.24;
+/// Hardly any mountains' geoid rises more, in metres a metre.
+inline constexpr double SteepGeoid = 1.5e-4;
 
-/// No geoid rises more, in metres a metre.
-inline constexpr double SteepestGeoid = 3e-4;
-
-/// How a point hangs on the known values of a fit: docs/known-values.md.
-struct FitHold {
-    double leverage = 0; // the variance of what the fit gives there, by that of one known value
-    bool tookPart = false;
-
-    /// The share of an error in its known value that the residual shows; the fit follows the rest.
-    double Redundancy() const { return tookPart ? std::max(0., 1 - leverage) : 1; }
-};
 using FitHolds = std::map<std::string, FitHold>;
 
-/// Of the `fitted` points and all adjusted ones.
+/// Of the common points to which the parameters were fitted, and of all adjusted ones.
 FitHolds FindFitHolds(const JqDomain::Gnss::Project& project,
-                      JqDomain::Gnss::CommonPointFitKind kind, const KnownTargets& fitted,
+                      JqDomain::Gnss::CommonPointFitKind kind,
                       std::span<const JqDomain::Gnss::CoordinateRow> rows);
 
-/// Names the point where errors in the common points grow most, because it lies far beyond them and
-/// no geoid forbids it. Empty for less than `least` or more than `most` metres.
-std::string FindWeakFit(const JqDomain::Gnss::Project& project,
-                        JqDomain::Gnss::CommonPointFitKind kind,
-                        std::span<const JqDomain::Gnss::CoordinateRow> rows, double least = 0.5,
-                        double most = HUGE_VAL);
+/// How far a fit reaches: the point where errors in the common points grow most, because it lies
+/// far beyond them and no geoid forbids it.
+struct FitReach {
+    double error = 0; // in metres, when the common ones are off by centimetres
+    std::string text;
+
+    static constexpr double Weak = 0.24, Doubtful = 0.5;
+    std::string Doubt() const { return error >= Doubtful ? text : ""; }
+    std::string Note() const { return error >= Weak && error < Doubtful ? text : ""; }
+};
+FitReach FindFitReach(const JqDomain::Gnss::Project& project,
+                      JqDomain::Gnss::CommonPointFitKind kind,
+                      std::span<const JqDomain::Gnss::CoordinateRow> rows);
 
 } // namespace JqAlgorithm::Gnss

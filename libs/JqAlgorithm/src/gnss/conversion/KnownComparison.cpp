@@ -52,43 +52,13 @@ double Departure(const KnownValue& from, const KnownValue& to)
     return isExchanged ? away : std::abs(std::abs(known) - std::abs(observed));
 }
 
-/// A free network lies on its known positions: a shift was fitted to them.
-FitHolds ShiftedTo(const std::vector<KnownValue>& values)
-{
-    FitHolds holds;
-    for (const KnownValue& value : values)
-        holds[value.row->name] = {1. / double(values.size()), true};
-    return holds;
-}
-
-/// Carries the adjusted places to the known ones by a shift, turn and scale, as a plane adjustment
-/// does by itself, and tells the points that gave these.
-KnownTargets CarryToKnown(std::vector<KnownValue>& values)
-{
-    KnownTargets fitted;
-    std::vector<PointPair> pairs;
-    for (const KnownValue& value : values) {
-        const double north = value.known.real(), east = value.known.imag();
-        fitted[value.row->name] = {north, east};
-        pairs.push_back({{value.adjusted.real(), value.adjusted.imag()}, {north, east}});
-    }
-    const auto fit = FitPlaneAndHeight(pairs, JqDomain::HeightFittingType::Constant);
-    for (KnownValue& value : values)
-        value.adjusted =
-            fit ? std::complex(fit->CX, fit->CY) + std::polar(fit->Km, fit->Ra) * value.adjusted
-                : value.known;
-    return fitted;
-}
-
 /// Divided by the root of its redundancy, the wrong value's residual is the largest. With one value
 /// to spare, all are the same.
 void FindSuspects(KnownComparison& known)
 {
     known.suspects.clear();
     known.largest = 0;
-    constexpr double Distinct = 0.9;
-    constexpr double NoEffect = 1e-6; // on the others: of 100 m they show 0.1 m
-    std::complex<double> middle;      // isn't 0 where a network lies on the last of two positions
+    std::complex<double> middle; // isn't 0 where a network lies on the last of two positions
     double fitted = 0, worst = 0;
     bool isContradicted = false;
     for (const KnownValue& value : known.values) {
@@ -107,7 +77,7 @@ void FindSuspects(KnownComparison& known)
     for (const KnownValue& value : known.values) {
         const double difference = std::abs(value.Difference());
         const bool mayBeCause = value.hold.Redundancy() > NoEffect &&
-                                errorOf(value, known.knownSigma) >= Distinct * worst;
+                                errorOf(value, known.knownSigma) >= DistinctError * worst;
         if (value.hold.tookPart ? isContradicted && mayBeCause : difference > value.limit) {
             known.suspects.push_back(value.row->name);
             known.largest = std::max(known.largest, difference);
@@ -154,14 +124,11 @@ double ExplainedStretch(const JqDomain::GaussProjectionSettings& plane,
     return Unexplained + largest;
 }
 
-/// What `holds` doesn't know took no part in the fit.
-void Judge(KnownComparison& known, const FitHolds& holds)
+void Judge(KnownComparison& known)
 {
     constexpr double LeastRedundancy = 0.02; // otherwise a metre shows by less than 2 cm
     constexpr double SourceSigma = 0.015;    // of the places that were fitted, in metres
     for (KnownValue& value : known.values) {
-        if (const auto hold = holds.find(value.row->name); hold != holds.end())
-            value.hold = hold->second;
         const double shown = value.hold.Redundancy();
         value.limit = shown < LeastRedundancy
                           ? HUGE_VAL
@@ -169,6 +136,50 @@ void Judge(KnownComparison& known, const FitHolds& holds)
                                            SourceSigma * std::sqrt(1 - shown), value.sigma);
     }
     FindSuspects(known);
+}
+
+FitValues PlacesOf(const std::vector<KnownValue>& values)
+{
+    FitValues places;
+    for (const KnownValue& value : values)
+        places.push_back(PlaceOf(*value.row));
+    return places;
+}
+
+/// A fit with so many terms has carried the adjusted values to them.
+void HoldBy(int terms, std::vector<KnownValue>& values)
+{
+    if (values.empty())
+        return;
+    const FitValues places = PlacesOf(values);
+    const auto leverages = FitLeverages(places, places, terms);
+    for (std::size_t i = 0; i < values.size(); ++i)
+        values[i].hold = {leverages[i], true};
+}
+
+bool AreMostlyOff(const KnownComparison& known)
+{
+    return 2 * known.suspects.size() > known.values.size();
+}
+
+/// Judges values that alone tell where the adjusted ones belong: a fit with so many terms carries
+/// these there.
+void JudgeApart(KnownComparison& known, int terms)
+{
+    if (known.values.empty())
+        return;
+    if (AreMostlyOff(known))
+        known.away = known.largest;
+    FitValues differences;
+    for (const KnownValue& value : known.values)
+        differences.push_back(value.Difference());
+    const FitValues carried = FittedValues(PlacesOf(known.values), differences, terms);
+    for (std::size_t i = 0; i < carried.size(); ++i)
+        known.values[i].adjusted -= carried[i];
+    const auto tookPart = [](const KnownValue& value) { return value.hold.tookPart; };
+    if (std::ranges::none_of(known.values, tookPart)) // in the fit of the parameters
+        HoldBy(terms, known.values);
+    Judge(known);
 }
 
 /// Parameters that lead from a position are no better once it is unticked: it is compared as if the
@@ -186,19 +197,24 @@ void PlaceOnAll(std::vector<KnownValue>& positions)
 }
 
 /// What is known of the adjusted points, not judged yet.
-std::array<KnownComparison, 4> ListKnown(const Project& project,
-                                         std::span<const CoordinateRow> rows)
+KnownComparisons ListKnown(const Project& project, std::span<const CoordinateRow> rows)
 {
     constexpr double PlaceSigma = 0.8 * KnownSigma; // heights are known less well
-    std::array<KnownComparison, 4> all{{{" X、Y ", PlaceSigma},
-                                        {"高程", KnownSigma},
-                                        {"经纬度", PlaceSigma},
-                                        {"大地高", KnownSigma}}};
+    KnownComparisons all{{{" X、Y ", PlaceSigma},
+                          {"高程", KnownSigma},
+                          {"经纬度", PlaceSigma},
+                          {"大地高", KnownSigma}}};
     auto& [place, height, position, ellipsoidal] = all;
     const KnownTargets places = TargetsToMeet(project, CommonPointFitKind::Plane);
     const KnownTargets heights = TargetsToMeet(project, CommonPointFitKind::Height);
     const auto fromPosition = FindFittedPositions(project, CommonPointFitKind::Plane);
     const auto fromHeight = FindFittedPositions(project, CommonPointFitKind::Height);
+    const auto placeHolds = FindFitHolds(project, CommonPointFitKind::Plane, rows);
+    const auto heightHolds = FindFitHolds(project, CommonPointFitKind::Height, rows);
+    const auto holdOf = [](const FitHolds& holds, const CoordinateRow& row) {
+        const auto hold = holds.find(row.name);
+        return hold == holds.end() ? FitHold() : hold->second;
+    };
     const auto& fit = project.projection.forward;
     const NameIndex controls(project.controls, &ControlPoint::id);
     for (const CoordinateRow& row : rows) {
@@ -211,11 +227,13 @@ std::array<KnownComparison, 4> ListKnown(const Project& project,
                                     {target->second[0], target->second[1]},
                                     PlaceOf(row),
                                     row.sigmaHorizontal,
-                                    before});
+                                    before,
+                                    true,
+                                    holdOf(placeHolds, row)});
         }
         if (const auto target = heights.find(row.name); target != heights.end() && row.targetHeight)
             height.values.push_back({&row, target->second[2], *row.targetHeight, row.sigmaVertical,
-                                     row.height.value_or(NAN)});
+                                     row.height.value_or(NAN), true, holdOf(heightHolds, row)});
         const ControlPoint* control = controls.Find(row.name);
         if (!row.xyz || !control || !control->HasKnownPosition())
             continue;
@@ -231,29 +249,32 @@ std::array<KnownComparison, 4> ListKnown(const Project& project,
     }
     PlaceOnAll(position.values);
     PlaceOnAll(ellipsoidal.values);
+    HoldBy(Shift, position.values);
+    HoldBy(Shift, ellipsoidal.values);
     return all;
 }
 
 } // namespace
 
-std::array<KnownComparison, 4> CompareWithKnown(const Project& project,
-                                                std::span<const CoordinateRow> rows)
+KnownComparisons CompareWithKnown(const Project& project, std::span<const CoordinateRow> rows)
 {
     using enum CommonPointFitKind;
     auto all = ListKnown(project, rows);
     auto& [place, height, position, ellipsoidal] = all;
-    Judge(place, FindFitHolds(project, Plane, FindFittedPoints(project, Plane), rows));
-    Judge(height, FindFitHolds(project, Height, FindFittedPoints(project, Height), rows));
-    Judge(position, ShiftedTo(position.values));
-    Judge(ellipsoidal, ShiftedTo(ellipsoidal.values));
+    std::ranges::for_each(all, Judge);
+    const bool isPlaced = !position.values.empty(), isLifted = !ellipsoidal.values.empty();
     if (!HasFourParameters(project.projection)) {
-        if (2 * place.suspects.size() > place.values.size())
-            place.away = place.largest;
-        if (place.away > 0 || position.values.empty())
-            Judge(place, FindFitHolds(project, Plane, CarryToKnown(place.values), rows));
+        if (!isPlaced || AreMostlyOff(place))
+            JudgeApart(place, ShiftTurnAndScale);
+    } else if (!isPlaced && FindFittedPositions(project, Plane).empty()) {
+        JudgeApart(place, Shift);
     }
+    if (HasLevelHeights(project) && FindFittedPoints(project, Height).empty())
+        JudgeApart(height, HeightPlane); // nobody has asked how the geoid leans here
+    else if (!isLifted && FindFittedPositions(project, Height).empty())
+        JudgeApart(height, Shift);
     FindNonsense(place, ExplainedStretch(project.projection, place));
-    FindNonsense(height, SteepestGeoid);
+    FindNonsense(height, SteepGeoid);
     return all;
 }
 

@@ -26,14 +26,14 @@ struct KnownComparison {
     std::vector<KnownValue> values{};
     std::vector<std::string> suspects{}; // the points that may have caused the differences
     double largest = 0;                  // difference of these
-    /// How far most of them are off before there are parameters: they lie on another plane, or the
-    /// free network beside them.
+    /// How far most of them are off, though not by their own fault: they lie on another plane, or
+    /// the free network beside them.
     double away = 0;
 };
 
 /// X and Y, height, latitude and longitude, ellipsoidal height. They point to the rows.
-std::array<KnownComparison, 4>
-CompareWithKnown(const JqDomain::Gnss::Project& project,
-                 std::span<const JqDomain::Gnss::CoordinateRow> rows);
+using KnownComparisons = std::array<KnownComparison, 4>;
+KnownComparisons CompareWithKnown(const JqDomain::Gnss::Project& project,
+                                  std::span<const JqDomain::Gnss::CoordinateRow> rows);
 
 } // namespace JqAlgorithm::Gnss

@@ -17,11 +17,6 @@ using namespace JqDomain::Gnss;
 
 namespace {
 
-bool HasLevelFit(const Project& project)
-{
-    return project.projection.forward.Type == JqDomain::HeightFittingType::Constant;
-}
-
 std::string DescribeMisfits(const Project& project, std::span<const KnownComparison> comparisons)
 {
     const KnownComparison& height = comparisons[1];
@@ -47,15 +42,9 @@ std::string DescribeMisfits(const Project& project, std::span<const KnownCompari
            (names.size() > 1
                 ? "。一点有误，别的点也会跟着不符：请按原始资料找出它，不要只凭差值取舍"
                 : "") +
-           (HasLevelFit(project) && !height.suspects.empty() && height.values.size() > 2
+           (HasLevelHeights(project) && !height.suspects.empty() && height.values.size() > 2
                 ? "。高程都无误时，请重新计算并应用参数，包括高程；仍然不符时，在“高程拟合”页改选平面"
                 : "");
-}
-
-/// In a constrained network, what is held shows no misfit.
-std::vector<CoordinateRow> FreeRows(const Project& project, const AdjustmentResult& result)
-{
-    return CoordinateRows(project, result.freeResult ? result.freeResult.get() : &result);
 }
 
 /// X and Y that were held on another plane carry latitudes and longitudes along. A free network of
@@ -71,46 +60,41 @@ std::string DescribeOtherPlane(const KnownComparison& place, const KnownComparis
            " m：X、Y 不在本工程的投影面上（投影面高程不同、地方坐标系等）时，经纬度会因此偏差";
 }
 
-} // namespace
-
-std::vector<std::string> FindKnownDoubts(const Project& project, const AdjustmentResult& result)
-{
-    if (auto outdated = FindOutdatedFit(project); !outdated.empty())
-        return {std::move(outdated)}; // which explains the differences
-    const auto rows = FreeRows(project, result);
-    const auto comparisons = CompareWithKnown(project, rows);
-    const auto& [place, height, position, ellipsoidal] = comparisons;
-    std::vector<std::string> warnings{
-        DescribeMisfits(project, comparisons), FindMisnamedControls(project, rows),
-        FindMarksOfTwoNames(project, rows), FindHeightsAboveSea(project, rows),
-        FindWeakFit(project, CommonPointFitKind::Plane, rows)};
-    if (result.mode == AdjustmentMode::TwoDimensional)
-        warnings.push_back(DescribeOtherPlane(place, position));
-    std::erase(warnings, "");
-    return warnings;
-}
-
-std::string FindQuietDoubt(const Project& project, const AdjustmentResult& result)
+/// How far the result as a whole lies from what is known, or that nothing tells.
+std::string DescribeOffset(const Project& project, const AdjustmentResult& result,
+                           const KnownComparisons& free)
 {
     const auto rows = CoordinateRows(project, &result);
-    const auto [place, height, position, ellipsoidal] = CompareWithKnown(project, rows);
-    if (place.away > 0)
-        return "成果的 X、Y 还不在已知点的坐标系里，相差达 " +
-               JqShared::FormatFixedNumber(place.away, 3) +
-               " m：请到“坐标系统”的“参数计算”页求出并应用参数，或做二维约束平差";
-    if (HasFourParameters(project.projection) && place.values.empty() && position.values.empty())
+    const auto [place, height, position, ellipsoidal] =
+        result.freeResult ? CompareWithKnown(project, rows) : free;
+    const auto metres = [](double distance) {
+        return JqShared::FormatFixedNumber(distance, 3) + " m";
+    };
+    if (!HasFourParameters(project.projection)) {
+        if (place.away > 0)
+            return "成果的 X、Y 还不在已知点的坐标系里，相差达 " + metres(place.away) +
+                   "：请到“坐标系统”的“参数计算”页求出并应用参数，或做二维约束平差";
+    } else if (place.values.empty() && position.values.empty()) {
         return "网中没有已知点可以对照，它的位置可能只是接收机的单点定位：用现有的转换参数，X、Y "
                "会带上几米的偏差";
-    return FindWeakFit(project, CommonPointFitKind::Height, FreeRows(project, result));
+    }
+    // Without heights of its own, it is delivered with those of a spatial one.
+    const KnownComparison& delivered = height.values.empty() ? free[1] : height;
+    std::string text;
+    for (const KnownComparison* known : {&place, &delivered}) {
+        if (known->away > 0)
+            text += (text.empty() ? "成果" : "，") + std::string("与已知的") + known->what +
+                    "相差达 " + metres(known->away);
+    }
+    return text.empty()
+               ? text
+               : text + "：转换参数不是由本网求得的。请勾选已知的 X、Y 和高程，做二维约束平差";
 }
 
-std::vector<std::string> DescribeKnownChecks(const Project& project, const AdjustmentResult& result)
+/// How large an error in the known values would stay unseen.
+std::vector<std::string> DescribeChecks(const Project& project, const KnownComparisons& comparisons)
 {
-    if (!FindOutdatedFit(project).empty())
-        return {}; // points that no longer take part may be wrong
-    const auto rows = FreeRows(project, result);
-    const auto comparisons = CompareWithKnown(project, rows);
-    std::vector<std::string> sentences{FindQuietDoubt(project, result)};
+    std::vector<std::string> sentences;
     for (const KnownComparison& known : std::span(comparisons).first(2)) {
         std::vector<std::string> unchecked;
         double unseen = 0;
@@ -128,13 +112,55 @@ std::vector<std::string> DescribeKnownChecks(const Project& project, const Adjus
             sentences.push_back((unchecked.empty() ? "" : "其余") + what + "输错不到 " +
                                 JqShared::FormatFixedNumber(unseen, 2) + " m 时可能看不出来");
     }
-    if (HasLevelFit(project) && !FindFittedPoints(project, CommonPointFitKind::Height).empty())
-        sentences.push_back(
-            "高程拟合用固定差，不含高程异常的倾斜：在丘陵地区每公里可能差 8 cm，约束高程时基线也会因此超限");
-    for (const auto kind : {CommonPointFitKind::Plane, CommonPointFitKind::Height})
-        sentences.push_back(FindWeakFit(project, kind, rows, WeakFit, 0.5));
-    std::erase(sentences, "");
+    if (HasLevelHeights(project))
+        sentences.push_back("高程换算只用固定差，不含高程异常的倾斜：在丘陵地区每公里可能差 8 cm，"
+                            "约束高程时基线也会因此超限");
     return sentences;
+}
+
+} // namespace
+
+std::vector<std::string> KnownDoubts::Statements() const
+{
+    std::vector<std::string> statements{offset, reach};
+    statements.insert(statements.end(), checks.begin(), checks.end());
+    std::erase(statements, "");
+    return statements;
+}
+
+KnownDoubts FindKnownDoubts(const Project& project, const AdjustmentResult& result)
+{
+    if (auto outdated = FindOutdatedFit(project); !outdated.empty())
+        return {.warnings = {std::move(outdated)}}; // which explains the differences
+    // In a constrained network, what is held shows no misfit.
+    const auto rows =
+        CoordinateRows(project, result.freeResult ? result.freeResult.get() : &result);
+    const KnownComparisons comparisons = CompareWithKnown(project, rows);
+    const auto& [place, height, position, ellipsoidal] = comparisons;
+    const FitReach plane = FindFitReach(project, CommonPointFitKind::Plane, rows),
+                   heights = FindFitReach(project, CommonPointFitKind::Height, rows);
+    KnownDoubts doubts{.warnings = {DescribeMisfits(project, comparisons),
+                                    FindMisnamedControls(project, rows),
+                                    FindMarksOfTwoNames(project, rows),
+                                    FindHeightsAboveSea(project, rows), plane.Doubt()},
+                       .offset = DescribeOffset(project, result, comparisons),
+                       .reach = heights.Doubt(),
+                       .checks = DescribeChecks(project, comparisons)};
+    if (result.mode == AdjustmentMode::TwoDimensional)
+        doubts.warnings.push_back(DescribeOtherPlane(place, position));
+    doubts.checks.insert(doubts.checks.end(), {plane.Note(), heights.Note()});
+    std::erase(doubts.warnings, "");
+    return doubts;
+}
+
+KnownDoubts FindResultDoubts(const Project& project, const AdjustmentResult& result)
+{
+    KnownDoubts doubts = FindKnownDoubts(project, result);
+    if (result.rawQuality)
+        doubts.warnings.insert(doubts.warnings.begin(),
+                               FindObservationDoubt(result.rawQuality->checks));
+    std::erase(doubts.warnings, "");
+    return doubts;
 }
 
 std::string FindApproximateFit(const Project& project)
@@ -151,15 +177,6 @@ std::string FindApproximateFit(const Project& project)
     return "控制点 " + JqShared::ListNames(names, "点") +
            " 的经纬度取自自由网。整网只有单点定位或概略位置时，它可能偏差几米："
            "这组参数只适合本网和以本网为基站的数据，转换 RTK 等其他来源的数据会带上这个偏差";
-}
-
-std::vector<std::string> FindResultWarnings(const Project& project, const AdjustmentResult& result)
-{
-    auto warnings = FindKnownDoubts(project, result);
-    if (result.rawQuality)
-        warnings.insert(warnings.begin(), FindObservationDoubt(result.rawQuality->checks));
-    std::erase(warnings, "");
-    return warnings;
 }
 
 } // namespace JqAlgorithm::Gnss

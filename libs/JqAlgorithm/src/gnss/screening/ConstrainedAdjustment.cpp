@@ -4,15 +4,18 @@
 #include "coordinates/ParameterFitting.h"
 #include "coordinates/TargetPlaneTransform.h"
 #include "gnss/AgreedOffset.h"
+#include "gnss/FitHold.h"
 #include "gnss/HoldingControls.h"
 #include "gnss/LocalFrame.h"
 #include "gnss/ObservedNetwork.h"
 #include "gnss/adjustment/PlaneCoordinates.h"
 #include "gnss/adjustment/ResidualTests.h"
 #include "gnss/screening/ControlScreening.h"
+#include "text/NameList.h"
 #include "text/NumberText.h"
 
 #include <algorithm>
+#include <complex>
 
 namespace JqAlgorithm::Gnss {
 
@@ -189,33 +192,76 @@ std::string DescribeSameTarget(const NetworkInput& input, const ControlPoint& co
     return {};
 }
 
-/// A target that is further off lies on another plane: the network would be carried there, and bent
-/// to fit. A central meridian that is one minute off moves it by 1.6 km. The furthest one is named,
-/// since a wrong one that took part in a fit carries the others along.
-void RequireTargetsOnPlane(const NetworkInput& input, const AdjustmentResult& freeResult)
+/// A target beside the place that the free network gives its point on the plane.
+struct TargetOffset {
+    const ControlPoint* control;
+    std::complex<double> place;
+    double distance;
+};
+
+std::vector<TargetOffset> OffsetsOfTargets(const NetworkInput& input,
+                                           const AdjustmentResult& freeResult)
 {
-    if (!freeResult.positioned)
-        return;
     const auto transform = MakeTargetPlaneTransform(input.projection);
     const NameIndex points(freeResult.points, &AdjustedPoint::name);
-    const ControlPoint* furthest = nullptr;
-    double largest = LargestOffset;
+    std::vector<TargetOffset> offsets;
     for (const ControlPoint& control : input.controls) {
         const AdjustedPoint* point = points.Find(control.id);
         if (!point || !control.hasTarget || !control.targetHorizontal)
             continue;
-        const auto [dx, dy, dH] = ToTriple(transform(ToPoint(point->xyz))) - control.target;
-        if (const double offset = std::hypot(dx, dy); !(offset <= largest)) {
-            furthest = &control;
-            largest = offset;
-        }
+        const Triple place = ToTriple(transform(ToPoint(point->xyz)));
+        const auto [dx, dy, dH] = place - control.target;
+        offsets.push_back({&control, {place[0], place[1]}, std::hypot(dx, dy)});
     }
-    if (furthest)
-        ThrowRuntimeError("二维目标坐标与工程投影平面不符：" + furthest->id + " 偏离其近似位置 " +
-                          JqShared::FormatFixedNumber(largest / 1000, 1) + " km" +
-                          DescribeSameTarget(input, *furthest) +
-                          "；请核对目标坐标、近似经纬度、中央子午线、加常数和四参数。"
-                          "目标坐标在地方坐标系里时，请先在“坐标系统”的“参数计算”页求出并应用参数");
+    return offsets;
+}
+
+/// The one that is furthest off. Parameters that were fitted to it have carried the others along,
+/// and may not tell which it is.
+std::vector<TargetOffset> FindWrongTargets(const std::vector<TargetOffset>& offsets, bool areFitted)
+{
+    FitValues places;
+    for (const TargetOffset& offset : offsets)
+        places.push_back(offset.place);
+    const auto leverages = FitLeverages(places, places, ShiftTurnAndScale);
+    const auto errorOf = [&](const TargetOffset& offset) {
+        const FitHold hold{leverages[std::size_t(&offset - offsets.data())], areFitted};
+        return offset.distance / std::sqrt(std::max(NoEffect, hold.Redundancy()));
+    };
+    const double worst = errorOf(*std::ranges::max_element(offsets, {}, errorOf));
+    const double distinct = areFitted ? DistinctError : 1;
+    std::vector<TargetOffset> wrong;
+    std::ranges::copy_if(offsets, std::back_inserter(wrong), [&](const TargetOffset& offset) {
+        return errorOf(offset) >= distinct * worst;
+    });
+    return wrong;
+}
+
+/// A target that is further off lies on another plane: the network would be carried there, and bent
+/// to fit. A central meridian that is one minute off moves it by 1.6 km.
+void RequireTargetsOnPlane(const NetworkInput& input, const AdjustmentResult& freeResult)
+{
+    if (!freeResult.positioned)
+        return;
+    const auto offsets = OffsetsOfTargets(input, freeResult);
+    const auto isNear = [](const TargetOffset& offset) { return offset.distance <= LargestOffset; };
+    if (std::ranges::all_of(offsets, isNear))
+        return;
+    std::vector<std::string> names;
+    std::string same;
+    double furthest = 0;
+    for (const TargetOffset& wrong :
+         FindWrongTargets(offsets, HasFourParameters(input.projection))) {
+        names.push_back(wrong.control->id);
+        furthest = std::max(furthest, wrong.distance);
+        if (same.empty())
+            same = DescribeSameTarget(input, *wrong.control);
+    }
+    ThrowRuntimeError("二维目标坐标与工程投影平面不符：" + JqShared::ListNames(names, "点") +
+                      " 偏离其近似位置 " + JqShared::FormatFixedNumber(furthest / 1000, 1) + " km" +
+                      same +
+                      "；请核对目标坐标、近似经纬度、中央子午线、加常数和四参数。"
+                      "目标坐标在地方坐标系里时，请先在“坐标系统”的“参数计算”页求出并应用参数");
 }
 
 /// Fills the plane coordinates and target residuals; returns the largest in a held component.
@@ -438,11 +484,14 @@ AdjustmentResult Adjust(const NetworkInput& input, AdjustmentMode mode,
 /// `known` heights didn't take part, since nothing converts them.
 std::string AdviceOnHeights(std::ptrdiff_t known, int heightType)
 {
-    std::string advice = "坐标系统里没有高程转换，已知高程没有参与约束。请在“坐标系统”的"
-                         "“参数计算”页计算并应用参数";
-    if (known >= 2 && known < HeightTermCount(heightType))
-        advice += "；已知高程太少，拟合不出所选的模型，请先在“高程拟合”页改选“固定差”";
-    return advice;
+    const std::string cause = "坐标系统里没有高程转换，已知高程没有参与约束。";
+    if (known < 2)
+        return cause + "已知高程只有一个时，请在“坐标系统”的“投影”页勾选“使用常量高程异常”，"
+                       "填入该点的大地高减已知高程";
+    return cause + "请在“坐标系统”的“参数计算”页计算并应用参数" +
+           (known < HeightTermCount(heightType)
+                ? "；已知高程太少，拟合不出所选的模型，请先在“高程拟合”页改选“固定差”"
+                : "");
 }
 
 /// For baselines that don't say where they lie.

@@ -14,12 +14,11 @@ namespace {
 std::string WarningTexts(const ReportedResult& part)
 {
     std::string html;
-    for (const std::string& warning :
-         JqAlgorithm::Gnss::FindResultWarnings(part.project, part.result))
+    const auto doubts = JqAlgorithm::Gnss::FindResultDoubts(part.project, part.result);
+    for (const std::string& warning : doubts.warnings)
         html += ReportWarning(warning);
-    for (const std::string& check :
-         JqAlgorithm::Gnss::DescribeKnownChecks(part.project, part.result))
-        html += ReportNote(check + "。");
+    for (const std::string& statement : doubts.Statements())
+        html += ReportNote(statement + "。");
     return html;
 }
 
