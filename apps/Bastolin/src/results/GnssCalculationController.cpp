@@ -144,7 +144,8 @@ void GnssCalculationController::showWarnings(const AdjustmentResult& result)
         if (!note.empty())
             m_state.appendLog(ToQString(note));
     }
-    if (result.liesAsFree && !offset.empty()) // although he wanted it to be held
+    // With parameters, what should have been held looks final.
+    if (result.liesAsFree && HasFourParameters(m_state.project().projection) && !offset.empty())
         warnings.push_back(offset);
     if (!warnings.empty())
         QMessageBox::warning(&m_context.window, "平差完成，请核对",

@@ -196,12 +196,17 @@ NetworkModel::NetworkModel(const NetworkInput& source, AdjustmentMode wanted,
     datum = FindDatum(input, mode, network);
     independent = CountIndependentVectors(network, cancel);
     points = ApproximatePoints(network, datum);
+    std::vector<std::string> unobserved;
     for (const auto& control : input.controls) {
         if (const int point = network.Find(control.id); point >= 0)
             points[point].control = &control;
         else
-            notes.push_back("控制点未出现在参与计算的基线网中：" + control.id);
+            unobserved.push_back(control.id);
     }
+    if (constexpr std::size_t FewNames = 10; unobserved.size() > FewNames) // a county's list
+        unobserved = {JqShared::ListNames(unobserved, "点")};
+    for (const std::string& names : unobserved)
+        notes.push_back("控制点未出现在参与计算的基线网中：" + names);
     for (const NetworkPoint& point : points)
         Require(AllFinite(point.approximate), "近似坐标传播超出有限数值范围");
     if (mode == AdjustmentMode::TwoDimensional)
