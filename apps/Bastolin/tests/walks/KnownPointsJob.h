@@ -1,18 +1,10 @@
 #pragma once
 
-#include "KnownPointsWeek.h"
-#include "coordinates/ParameterFitting.h"
+#include "Accusations.h"
 
-#include <QRegularExpression>
 #include <QTextBrowser>
 
 namespace JqTest {
-
-/// What a point's values became on the way from the client's list into the program.
-struct Slip {
-    std::string name; // empty: none
-    SurveyedGround::Triple values{};
-};
 
 /// Goes his way through one week, and compares what he would hand over with the ground.
 class KnownPointsJob : public Surveyor {
@@ -92,35 +84,12 @@ public:
 private:
     void work()
     {
-        if (week.fileHeightModel)
-            loadClientFile();
         importFieldFile();
         if (week.isListed)
             importKnown();
         else
             typeKnown();
         compute();
-    }
-    /// His office has fitted it to all its marks.
-    void loadClientFile()
-    {
-        std::vector<JqAlgorithm::PointPair> marks;
-        for (const auto& [name, place] : ground.network.truth)
-            marks.push_back({JqAlgorithm::Gnss::ToPoint(ground.onPlane(name, ground.client.meridian,
-                                                                       ground.client.planeHeight)),
-                             JqAlgorithm::Gnss::ToPoint(ground.onGrid(name))});
-        auto project = desk->state.project();
-        project.projection.forward =
-            JqAlgorithm::FitPlaneAndHeight(marks, *week.fileHeightModel).value();
-        project.projection.heightFittingConfigured = true;
-        done(JqService::GnssAdjustmentService::ExportT47Settings(
-            desk->folder.utf8Path("client.t47"), project));
-        desk->answers.inDialog([this](QDialog& dialog) {
-            desk->answers.choose(desk->folder.path("client.t47"));
-            press(dialog, "加载 T47…");
-            press(dialog, "确定");
-        });
-        desk->run("gnssCoordinateSettings");
     }
     void importKnown()
     {

@@ -11,15 +11,12 @@ struct KnownPointsWeek {
         bool plane = true, height = true;
     };
 
-    explicit KnownPointsWeek(unsigned number, bool hasFile = false)
-        : site{.number = number}, m_random(number)
+    explicit KnownPointsWeek(unsigned number) : site{.number = number}, m_random(number)
     {
         placeNetwork();
         placeSystem();
         chooseKnownPoints();
         chooseWay();
-        if (hasFile)
-            takeClientFile();
     }
 
     SurveyedGround ground() const
@@ -38,7 +35,6 @@ struct KnownPointsWeek {
     bool isFitted = true;
     int heightModel = 1;
     const char* command = "gnssPlanarRigidAdjustment";
-    std::optional<int> fileHeightModel; // the client gives a T47 file, too
 
 private:
     using Triple = SurveyedGround::Triple;
@@ -119,14 +115,6 @@ private:
         else if (isListed || pick(4) == 0)
             command = any(std::array{"gnssPlanarRigidAdjustment", "gnssSpatialRigidAdjustment",
                                      "gnssFreeAdjustment"});
-    }
-
-    void takeClientFile()
-    {
-        fileHeightModel = pick(2);
-        isFitted = false;
-        if (pick(4) == 0)
-            known.resize(1);
     }
 
     int pick(int count) { return int(m_random() % unsigned(count)); }

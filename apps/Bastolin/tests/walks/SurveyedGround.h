@@ -110,7 +110,9 @@ public:
         for (const auto& baseline : m_observed)
             stations.insert({baseline.from, baseline.to});
         for (const auto& name : stations) {
-            const auto at = shifted(name, 2);
+            auto at = shifted(name, 2);
+            at = {at[0] + receiverOffset[0] / 111000, at[1] + receiverOffset[1] / 95700,
+                  at[2] + receiverOffset[2]};
             text += hasPositions ? QString("Station=2::%1:%2:%3:%4\n")
                                        .arg(name.c_str())
                                        .arg(at[0], 0, 'f', 10)
@@ -123,6 +125,28 @@ public:
             text += vectorLine(baseline);
         return text.toStdString();
     }
+    /// The client's T47 file, computed from marks within some kilometres of P5. Its heights follow
+    /// no geoid, its height or its slope.
+    enum class FileHeights { None, Constant, Plane };
+    std::string parameterFile(FileHeights heights, double reach) const
+    {
+        const Place shift = client.home - client.turn * client.centre + parameterError;
+        QString text = QString("[parameters4]\nCX=%1\nCY=%2\nRa=%3\nKm=%4\n\n")
+                           .arg(shift.real(), 0, 'g', 17)
+                           .arg(shift.imag(), 0, 'g', 17)
+                           .arg(std::arg(client.turn), 0, 'g', 17)
+                           .arg(std::abs(client.turn), 0, 'g', 17);
+        text += heights == FileHeights::None ? QString("[parametersH]\nType=0\na=0\n\n")
+                                             : heightFit(heights, reach);
+        const int minutes = int(std::lround(client.meridian * 60));
+        return (text + QString("[T47]\nModel=4\nCentralMeridian=\"%1:%2:00.00000E\"\n"
+                               "ProjectionHeight=%3\nComputed=1\nFormatVersion=3\n")
+                           .arg(minutes / 60)
+                           .arg(minutes % 60, 2, 10, QChar('0'))
+                           .arg(client.planeHeight))
+            .toStdString();
+    }
+
     /// The station that was missing, and some sides once more.
     void observeAnotherDay()
     {
@@ -139,9 +163,50 @@ public:
     std::map<std::string, double> antennaSlips;
     /// What he reads or types instead of a point's values.
     std::map<std::string, Triple> listSlips;
+    /// All receivers are off by so much, north, east and up, and each by some metres of its own.
+    Triple receiverOffset{};
+    /// The client's parameters were computed from marks that aren't perfect.
+    std::complex<double> parameterError;
     SimulatedNetwork network;
 
 private:
+    using Place = ClientSystem::Place;
+
+    QString heightFit(FileHeights heights, double reach) const
+    {
+        const auto middle = position("P5");
+        const auto placeOf = [this](const Triple& at) {
+            const auto place = JqAlgorithm::Gnss::ToTriple(JqAlgorithm::GaussKrugerForward(
+                {at[0], at[1], at[2]},
+                JqDomain::MakeGaussProjectionSettings(client.meridian, client.planeHeight)));
+            return Place(place[0], place[1]);
+        };
+        const double degrees = reach / 111;
+        Place rise[2], along[2]; // between opposite marks, south to north and west to east
+        double level = 0;
+        for (std::size_t i = 0; i < 2; ++i) {
+            auto from = middle, to = middle;
+            from[i] -= degrees;
+            to[i] += degrees;
+            along[i] = placeOf(to) - placeOf(from);
+            rise[i] = client.undulation(from) - client.undulation(to); // of H - h
+            level -= (client.undulation(from) + client.undulation(to)) / 4;
+        }
+        if (heights == FileHeights::Constant)
+            return QString("[parametersH]\nType=0\na=%1\n\n").arg(level, 0, 'g', 17);
+        const double area = (std::conj(along[0]) * along[1]).imag();
+        const double north =
+            (rise[0].real() * along[1].imag() - rise[1].real() * along[0].imag()) / area;
+        const double east =
+            (rise[1].real() * along[0].real() - rise[0].real() * along[1].real()) / area;
+        const Place centre = placeOf(middle);
+        return QString("[parametersH]\nType=3\na=%1\nb=%2\nc=%3\nd=%4\ne=%5\n\n")
+            .arg(level, 0, 'g', 17)
+            .arg(1000 * north, 0, 'g', 17)
+            .arg(1000 * east, 0, 'g', 17)
+            .arg(centre.real(), 0, 'g', 17)
+            .arg(centre.imag(), 0, 'g', 17);
+    }
     static NetworkRecipe recipeOf(const Site& site)
     {
         if (site.isLong)

@@ -163,8 +163,8 @@ bool AreMostlyOff(const KnownComparison& known)
 }
 
 /// Judges values that alone tell where the adjusted ones belong: a fit with so many terms carries
-/// these there.
-void JudgeApart(KnownComparison& known, int terms)
+/// these there. Nothing but a wrong value explains more than `largest` metres.
+void JudgeApart(KnownComparison& known, int terms, double largest = HUGE_VAL)
 {
     if (known.values.empty())
         return;
@@ -180,6 +180,20 @@ void JudgeApart(KnownComparison& known, int terms)
     if (std::ranges::none_of(known.values, tookPart)) // in the fit of the parameters
         HoldBy(terms, known.values);
     Judge(known);
+    if (!known.suspects.empty() || known.away <= largest)
+        return;
+    for (const KnownValue& value : known.values)
+        known.suspects.push_back(value.row->name);
+    known.largest = std::exchange(known.away, 0);
+    known.mayBeParameters = true;
+}
+
+/// How far the heights that a file's parameters give may lie from known ones.
+double LargestHeightOffset(const Project& project, bool isLifted)
+{
+    constexpr double FileError = 2, Undulation = 100; // metres; some files have none
+    const bool isUnconverted = HasLevelHeights(project) && EffectiveFit(project.projection).a == 0;
+    return (isLifted ? FileError : LargestReceiverError) + (isUnconverted ? Undulation : 0);
 }
 
 /// Parameters that lead from a position are no better once it is unticked: it is compared as if the
@@ -262,17 +276,18 @@ KnownComparisons CompareWithKnown(const Project& project, std::span<const Coordi
     auto all = ListKnown(project, rows);
     auto& [place, height, position, ellipsoidal] = all;
     std::ranges::for_each(all, Judge);
-    const bool isPlaced = !position.values.empty(), isLifted = !ellipsoidal.values.empty();
+    const bool isPlaced = !position.values.empty();
     if (!HasFourParameters(project.projection)) {
         if (!isPlaced || AreMostlyOff(place))
             JudgeApart(place, ShiftTurnAndScale);
     } else if (!isPlaced && FindFittedPositions(project, Plane).empty()) {
-        JudgeApart(place, Shift);
+        JudgeApart(place, Shift, LargestReceiverError);
     }
-    if (HasLevelHeights(project) && FindFittedPoints(project, Height).empty())
-        JudgeApart(height, HeightPlane); // nobody has asked how the geoid leans here
-    else if (!isLifted && FindFittedPositions(project, Height).empty())
-        JudgeApart(height, Shift);
+    if (FindFittedPositions(project, Height).empty()) {
+        const bool isFitted = !FindFittedPoints(project, Height).empty();
+        JudgeApart(height, HasLevelHeights(project) && !isFitted ? HeightPlane : Shift,
+                   LargestHeightOffset(project, !ellipsoidal.values.empty()));
+    }
     FindNonsense(place, ExplainedStretch(project.projection, place));
     FindNonsense(height, SteepGeoid);
     return all;

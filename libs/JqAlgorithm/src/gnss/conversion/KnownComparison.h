@@ -6,6 +6,9 @@
 
 namespace JqAlgorithm::Gnss {
 
+/// Of the position that a receiver finds by itself, in metres.
+inline constexpr double LargestReceiverError = 30;
+
 /// North and east in metres, or a height alone.
 struct KnownValue {
     const JqDomain::Gnss::CoordinateRow* row;
@@ -26,6 +29,7 @@ struct KnownComparison {
     std::vector<KnownValue> values{};
     std::vector<std::string> suspects{}; // the points that may have caused the differences
     double largest = 0;                  // difference of these
+    bool mayBeParameters = false;        // that have
     /// How far most of them are off, though not by their own fault: they lie on another plane, or
     /// the free network beside them.
     double away = 0;

@@ -24,6 +24,7 @@ std::string DescribeMisfits(const Project& project, std::span<const KnownCompari
     std::set<std::string> names;
     bool isTicked =
         height.suspects.empty() || std::ranges::any_of(project.controls, &ControlPoint::FitsHeight);
+    bool mayBeParameters = false;
     for (const KnownComparison& known : comparisons) {
         if (known.suspects.empty())
             continue;
@@ -31,6 +32,7 @@ std::string DescribeMisfits(const Project& project, std::span<const KnownCompari
                 JqShared::ListNames(known.suspects, "点") + " 的" + known.what + "相差达 " +
                 JqShared::FormatFixedNumber(known.largest, 3) + " m";
         names.insert(known.suspects.begin(), known.suspects.end());
+        mayBeParameters |= known.mayBeParameters;
         isTicked &= std::ranges::none_of(known.values, [&known](const KnownValue& value) {
             return !value.isTicked && std::ranges::count(known.suspects, value.row->name);
         });
@@ -42,6 +44,7 @@ std::string DescribeMisfits(const Project& project, std::span<const KnownCompari
            (names.size() > 1
                 ? "。一点有误，别的点也会跟着不符：请按原始资料找出它，不要只凭差值取舍"
                 : "") +
+           (mayBeParameters ? "。都无误时，请核对坐标系统的转换参数" : "") +
            (HasLevelHeights(project) && !height.suspects.empty() && height.values.size() > 2
                 ? "。高程都无误时，请重新计算并应用参数，包括高程；仍然不符时，在“高程拟合”页改选平面"
                 : "");
@@ -51,7 +54,6 @@ std::string DescribeMisfits(const Project& project, std::span<const KnownCompari
 /// receivers' own positions lies some metres off.
 std::string DescribeOtherPlane(const KnownComparison& place, const KnownComparison& position)
 {
-    constexpr double LargestReceiverError = 30; // metres
     const double noise = position.values.empty() ? LargestReceiverError : 0;
     if (place.away <= noise)
         return {};
@@ -64,31 +66,39 @@ std::string DescribeOtherPlane(const KnownComparison& place, const KnownComparis
 std::string DescribeOffset(const Project& project, const AdjustmentResult& result,
                            const KnownComparisons& free)
 {
+    if (!result.valid && std::ranges::any_of(project.controls, &ControlPoint::HasKnownPosition))
+        return {}; // trajectories lead from there
     const auto rows = CoordinateRows(project, &result);
-    const auto [place, height, position, ellipsoidal] =
+    const auto [place, ownHeight, position, ellipsoidal] =
         result.freeResult ? CompareWithKnown(project, rows) : free;
-    const auto metres = [](double distance) {
-        return JqShared::FormatFixedNumber(distance, 3) + " m";
-    };
-    if (!HasFourParameters(project.projection)) {
-        if (place.away > 0)
-            return "成果的 X、Y 还不在已知点的坐标系里，相差达 " + metres(place.away) +
-                   "：请到“坐标系统”的“参数计算”页求出并应用参数，或做二维约束平差";
-    } else if (place.values.empty() && position.values.empty()) {
-        return "网中没有已知点可以对照，它的位置可能只是接收机的单点定位：用现有的转换参数，X、Y "
-               "会带上几米的偏差";
-    }
     // Without heights of its own, it is delivered with those of a spatial one.
-    const KnownComparison& delivered = height.values.empty() ? free[1] : height;
+    const KnownComparison& height = ownHeight.values.empty() ? free[1] : ownHeight;
+    const bool hasFour = HasFourParameters(project.projection);
+    if (!hasFour && place.away > 0)
+        return "成果的 X、Y 还不在已知点的坐标系里，相差达 " +
+               JqShared::FormatFixedNumber(place.away, 3) +
+               " m：请到“坐标系统”的“参数计算”页求出并应用参数，或做二维约束平差";
     std::string text;
-    for (const KnownComparison* known : {&place, &delivered}) {
+    for (const KnownComparison* known : {&place, &height}) {
         if (known->away > 0)
             text += (text.empty() ? "成果" : "，") + std::string("与已知的") + known->what +
-                    "相差达 " + metres(known->away);
+                    "相差达 " + JqShared::FormatFixedNumber(known->away, 3) + " m";
     }
-    return text.empty()
-               ? text
-               : text + "：转换参数不是由本网求得的。请勾选已知的 X、Y 和高程，做二维约束平差";
+    if (!text.empty())
+        return text +
+               "：转换参数不是由本网求得的。已知坐标无误时，请勾选已知的 X、Y 和高程，做二维约束平差";
+    const bool isAnyPlace = hasFour && place.values.empty() && position.values.empty();
+    const bool isAnyHeight =
+        HasTargetConversion(project.projection) && height.values.empty() && free[3].values.empty();
+    if (!isAnyPlace && !isAnyHeight)
+        return {};
+    return std::string(isAnyPlace ? "网中没有已知点可以对照，它的位置"
+                                  : "网中没有已知高程可以对照，它的高度") +
+           "可能只是接收机的单点定位：用现有的转换参数，" +
+           (!isAnyPlace   ? "高程 H"
+            : isAnyHeight ? "X、Y、H"
+                          : "X、Y") +
+           " 会带上几米的偏差";
 }
 
 /// How large an error in the known values would stay unseen.
