@@ -174,8 +174,8 @@ void GnssCommonPointPage::importPoints()
     Points imported;
     for (const TextRow& cells : file.cells) {
         auto& point = imported.emplace_back();
-        for (std::size_t i = 0; i + 1 < point.size(); ++i) // the file's one switch serves both fits
-            point[i] = cells[std::min(i, cells.size() - 1)];
+        std::copy_n(cells.begin(), point.texts.size(), point.texts.begin());
+        point.fitsPlane = point.fitsHeight = cells.back() == "1";
     }
     replacePoints(std::move(imported),
                   "已导入：" + message + "。请核对参与状态。" + ToQString(file.notes.Lines()));
@@ -183,8 +183,9 @@ void GnssCommonPointPage::importPoints()
 
 void GnssCommonPointPage::replacePoints(Points replacement, const QString& status)
 {
-    const auto isTyped = [](const auto& point) { return point.back().empty(); };
-    if (std::ranges::any_of(points(), isTyped) && // the project's control points are never lost
+    if (!std::ranges::all_of(points(),
+                             JqAlgorithm::Gnss::FollowsControlPoint) && // the project's control
+                                                                        // points are never lost
         !AskToProceed(this, "替换共同点",
                       "将替换当前共同点表，并清除已有计算结果。项目控制点不会被修改。", "替换",
                       "coordinatePairsReplaceConfirmation"))

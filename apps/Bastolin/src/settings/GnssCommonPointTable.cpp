@@ -12,12 +12,11 @@
 namespace DuVazuVa {
 
 using JqAlgorithm::CoordinatePairKind;
+using JqAlgorithm::Gnss::FollowsControlPoint;
 using JqAlgorithm::Gnss::HasWaitingHeight;
 
 namespace {
 
-/// A point's record has its seven texts first, then the two switches.
-constexpr int TextCount = 7;
 constexpr Qt::ItemFlags ReadOnly = Qt::ItemIsSelectable | Qt::ItemIsEnabled;
 
 /// Adopted control points come with 17 digits. Metres are shown to 0.1 mm; the text stays whole.
@@ -42,7 +41,7 @@ protected:
 
 CoordinatePairKind SourceKindOf(const JqDomain::Gnss::CommonPointRow& point)
 {
-    return JqAlgorithm::DetectCoordinatePairKind(point[1], point[2]);
+    return JqAlgorithm::DetectCoordinatePairKind(point.Source(0), point.Source(1));
 }
 
 GnssCommonPointTable::GnssCommonPointTable()
@@ -89,9 +88,10 @@ void GnssCommonPointTable::fillRow(int row)
         QTableWidgetItem* cell = makeCell(column, {});
         if (column < Name) {
             cell->setFlags(ReadOnly | Qt::ItemIsUserCheckable);
-            cell->setCheckState(point[TextCount + column] == "1" ? Qt::Checked : Qt::Unchecked);
+            const bool isFitted = column == InPlaneFit ? point.fitsPlane : point.fitsHeight;
+            cell->setCheckState(isFitted ? Qt::Checked : Qt::Unchecked);
         } else if (column < PlaneResidual) {
-            cell->setText(ToQString(point[column - Name]));
+            cell->setText(ToQString(point.texts[column - Name]));
         } else {
             cell->setFlags(ReadOnly);
             cell->setText("—");
@@ -103,13 +103,13 @@ void GnssCommonPointTable::fillRow(int row)
 void GnssCommonPointTable::readRow(int row)
 {
     auto& point = m_points[row];
-    const auto before = point;
-    for (int text = 0; text < TextCount; ++text)
-        point[text] = ToUtf8StdString(cellText(row, Name + text).trimmed());
-    if (!std::equal(before.begin(), before.begin() + TextCount, point.begin()))
-        point.back().clear(); // it follows no control point any more
-    for (const Column column : {InPlaneFit, InHeightFit})
-        point[TextCount + column] = isChecked(row, column) ? "1" : "0";
+    const auto before = point.texts;
+    for (int column = Name; std::string & text : point.texts)
+        text = ToUtf8StdString(cellText(row, column++).trimmed());
+    if (point.texts != before)
+        point.ownSwitches.clear(); // it follows no control point any more
+    point.fitsPlane = isChecked(row, InPlaneFit);
+    point.fitsHeight = isChecked(row, InHeightFit);
 }
 
 bool GnssCommonPointTable::isChecked(int row, Column column) const
@@ -147,7 +147,7 @@ void GnssCommonPointTable::takeInHeights()
 void GnssCommonPointTable::addPoint()
 {
     Points more = m_points;
-    more.push_back({"", "", "", "", "", "", "", "1", "1"});
+    more.push_back({.fitsPlane = true, .fitsHeight = true});
     setPoints(std::move(more));
     setCurrentCell(rowCount() - 1, Name);
     scrollToItem(currentItem());
@@ -180,11 +180,11 @@ void GnssCommonPointTable::removeSelectedPoints()
     Points kept;
     for (int row = 0; row < rowCount(); ++row) {
         const bool isRemoved = selectionModel()->rowIntersectsSelection(row);
-        if (isRemoved && m_points[row].back().empty())
+        if (isRemoved && !FollowsControlPoint(m_points[row]))
             continue;
         auto& point = kept.emplace_back(m_points[row]);
         if (isRemoved) // the project's control points stay in the table, and out of the fits
-            point[TextCount] = point[TextCount + 1] = "0";
+            point.fitsPlane = point.fitsHeight = false;
     }
     setPoints(std::move(kept));
 }

@@ -7,11 +7,11 @@
 #include "forms/Questions.h"
 #include "gnss/conversion/CommonPointFit.h"
 #include "gnss/conversion/CoordinateSystemExchange.h"
+#include "gnss/conversion/FitChecks.h"
 #include "gnss/conversion/ResultWarnings.h"
 #include "settings/GnssCommonPointPage.h"
 #include "settings/GnssCoordinateTabs.h"
 #include "tables/GnssTexts.h"
-#include "tables/HeightModels.h"
 #include "window/DialogWidgets.h"
 #include "window/GnssStateController.h"
 #include "window/NamedWidgets.h"
@@ -34,9 +34,7 @@ const AnswerTexts KeepOrReturn{"仍用原参数", "返回"};
 /// A common point that was added and never filled in.
 bool IsBlank(const JqDomain::Gnss::CommonPointRow& point)
 {
-    constexpr std::size_t TextCount = 7; // two switches follow
-    return std::all_of(point.begin(), point.begin() + TextCount,
-                       [](const std::string& text) { return text.empty(); });
+    return std::ranges::all_of(point.texts, &std::string::empty);
 }
 
 /// The plane from which the fitted parameters lead on.
@@ -68,14 +66,6 @@ bool HasFitOfOtherPlane(const JqDomain::GaussProjectionSettings& before,
                              now.forward.Type != 0 &&
                              heightFit(now.forward) == heightFit(before.forward);
     return (keepsFour || keepsHeight) && PlaneOf(now) != PlaneOf(before);
-}
-
-/// Fitted, and yet H = h.
-bool LeavesHeightsAlone(const JqDomain::GaussProjectionSettings& system)
-{
-    const JqDomain::PlaneFitParameters& fit = system.forward;
-    return JqDomain::HasTargetConversion(system) && !system.hasHeightAnomaly &&
-           std::ranges::all_of(HeightCoefficients, [&fit](auto value) { return fit.*value == 0; });
 }
 
 } // namespace
@@ -283,7 +273,7 @@ void GnssCoordinateSettingsDialog::loadT47()
     m_hasAppliedFit = false;
     QString status = "已加载 " + QFileInfo(path).fileName() +
                      "。旧文件未提供的椭球及投影附加项保留当前设置，请核对后确定。";
-    if (LeavesHeightsAlone(m_project.projection))
+    if (JqAlgorithm::Gnss::LeavesHeightsAlone(m_project.projection))
         status += "\n文件的高程拟合系数全部为 0，成果中的高程 H 将等于大地高。";
     m->fileStatus->setText(status);
     m->tabs->setCurrentWidget(m->projection);

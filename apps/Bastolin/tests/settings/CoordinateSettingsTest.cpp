@@ -503,8 +503,9 @@ TEST_F(CoordinateSettings, CommonPointsAreEditedSwitchedAndExported)
     EXPECT_TRUE(csv.endsWith("\"0.0000\",\"-0.0267\"\r\n"));
     const auto& rows = state.project().coordinateParameterRows;
     ASSERT_EQ(rows.size(), 5u);
-    EXPECT_EQ(std::tie(rows[2][0], rows[2][7], rows[2][8]), std::tuple("Off", "1", "0"));
-    EXPECT_EQ(rows[4], (Gnss::CommonPointRow{"E", "", "", "", "", "", "", "1", "1"}));
+    EXPECT_EQ(rows[2].Name(), "Off");
+    EXPECT_TRUE(rows[2].fitsPlane && !rows[2].fitsHeight);
+    EXPECT_EQ(rows[4], (Gnss::CommonPointRow{{"E"}, true, true}));
 }
 
 TEST_F(CoordinateSettings, CommonPointsAreTypedWithoutAMouse)

@@ -171,7 +171,7 @@ TEST(CommonPoints, AComputedPositionTakesPartInNoFitByItself)
     computed.hasComputedPlace = true;
     const auto table = CommonPointsFromControlPoints({.controls = {known, computed}});
     ASSERT_EQ(table.rows.size(), 2u);
-    EXPECT_EQ(table.rows[0][7] + table.rows[1][7], "10");
+    EXPECT_TRUE(table.rows[0].fitsPlane && !table.rows[1].fitsPlane);
     EXPECT_THAT(table.summary, testing::HasSubstr("由程序算出 1 个，不是已知坐标，未勾选平面"));
 }
 
@@ -186,19 +186,21 @@ TEST_F(SiteGrid, TheTableFollowsItsControlPoints)
     ControlPoint last = project.controls.back();
     project.controls.pop_back();
     rows = CommonPointsFromControlPoints(project).rows;
-    rows[0][7] = "0"; // out of the plane fit
-    rows.push_back({"own", "1", "2", "3", "4", "5", "6", "1", "1"});
+    rows[0].fitsPlane = false; // out of the plane fit
+    rows.push_back({{"own", "1", "2", "3", "4", "5", "6"}, true, true});
     project.controls[1].target[0] += 7;
     project.controls.push_back(last); // comes later, as do its X and Y
     project.controls.back().hasComputedPlace = true;
     rows = PresentCommonPoints(project);
-    EXPECT_EQ(rows[1][4], JqShared::FormatFullNumber(project.controls[1].target[0]));
-    EXPECT_EQ(rows[0][7] + rows[4][7] + rows[5][0], "00own");
+    EXPECT_EQ(rows[1].Target(0), JqShared::FormatFullNumber(project.controls[1].target[0]));
+    EXPECT_FALSE(rows[0].fitsPlane || rows[4].fitsPlane);
+    EXPECT_EQ(rows[5].Name(), "own");
     project.controls.back().hasComputedPlace = false;
     project.controls.erase(project.controls.begin() + 1);
     rows = PresentCommonPoints(project);
     EXPECT_EQ(rows.size(), 5u);
-    EXPECT_EQ(rows[0][7] + rows[3][7] + rows[4][0], "01own");
+    EXPECT_TRUE(!rows[0].fitsPlane && rows[3].fitsPlane);
+    EXPECT_EQ(rows[4].Name(), "own");
 }
 
 TEST(CommonPoints, CollinearPointsNeverDetermineASlope)
@@ -227,9 +229,8 @@ TEST(CommonPoints, SouthAndWestKeepTheirSigns)
     Project project;
     project.projection = MakeGaussProjectionSettings(-69, 0);
     const auto fit = [&](const char* latitude, const char* longitude) {
-        project.coordinateParameterRows = {
-            {"A", latitude, longitude, "5", "1000", "1000", "", "1", "0"},
-            {"B", "-33.49", "-70.25", "5", "2109", "1000", "", "1", "0"}};
+        project.coordinateParameterRows = {{{"A", latitude, longitude, "5", "1000", "1000"}, true},
+                                           {{"B", "-33.49", "-70.25", "5", "2109", "1000"}, true}};
         return ConvertParametersFromTable(project, CommonPointFitKind::Plane);
     };
     const auto lettered = fit("33:30:00S", "70°15′00″W");
@@ -242,17 +243,17 @@ TEST(CommonPoints, ABadRowIsNamed)
 {
     Project project;
     project.projection = MakeGaussProjectionSettings(114, 0);
-    const CommonPointRow first{"A", "30.5", "114.3", "5", "10", "20", "3", "1", "1"};
+    const CommonPointRow first{{"A", "30.5", "114.3", "5", "10", "20", "3"}, true, true};
     const struct {
         CommonPointRow second;
         const char* ending;
     } cases[] = {
-        {{" A ", "30.6", "114.3", "5", "1", "2", "3", "1", "1"}, "共同点 A：点号为空或重复"},
-        {{"B", "north", "114.3", "5", "1", "2", "3", "1", "1"}, "共同点 B：无法识别源坐标"},
-        {{"B", "3400000", "500000", "5", "1", "2", "3", "1", "1"}, "B：源坐标类型混合，请核对"},
-        {{"B", "30.6", "114.3", "5", "1", "2", "", "1", "1"}, "B：坐标包含空值或无效数值"},
-        {{"B", "30.6", "114.3", "5", "1", "2", "3", "1", " 1"}, "二次曲面至少 6 点"},
-        {{"B", "30.5", "114.3", "5", "1", "2", "3", "1", "1"}, NotDetermined},
+        {{{" A ", "30.6", "114.3", "5", "1", "2", "3"}, true, true}, "共同点 A：点号为空或重复"},
+        {{{"B", "north", "114.3", "5", "1", "2", "3"}, true, true}, "共同点 B：无法识别源坐标"},
+        {{{"B", "3400000", "500000", "5", "1", "2", "3"}, true, true}, "B：源坐标类型混合，请核对"},
+        {{{"B", "30.6", "114.3", "5", "1", "2", ""}, true, true}, "B：坐标包含空值或无效数值"},
+        {{{"B", "30.6", "114.3", "5", "1", "2", "3"}, true, false}, "二次曲面至少 6 点"},
+        {{{"B", "30.5", "114.3", "5", "1", "2", "3"}, true, true}, NotDetermined},
     };
     for (const auto& [second, ending] : cases) {
         project.coordinateParameterRows = {first, second};

@@ -141,10 +141,21 @@ struct ApproximateStation {
     bool operator==(const ApproximateStation&) const = default;
 };
 
-/// A common point as typed: name; three source coordinates; north, east and height in the target
-/// system; "1" or "0" for the plane fit; the same for the height fit. The last is empty unless the
-/// row follows one of the project's control points.
-using CommonPointRow = std::array<std::string, 10>;
+/// A common point as typed.
+struct CommonPointRow {
+    std::array<std::string, 7> texts{}; // its name, three source coordinates, three target ones
+    bool fitsPlane = false;
+    bool fitsHeight = false;
+    /// Of the control point that the row follows: "1" or "0" for each fit, and "-" if it takes part
+    /// in nothing at all. Empty if the user has typed or imported the row here.
+    std::string ownSwitches{};
+
+    const std::string& Name() const { return texts[0]; }
+    const std::string& Source(std::size_t axis) const { return texts[1 + axis]; }
+    const std::string& Target(std::size_t axis) const { return texts[4 + axis]; }
+
+    bool operator==(const CommonPointRow&) const = default;
+};
 
 struct ProjectionPlaneSegment {
     std::string firstPoint;

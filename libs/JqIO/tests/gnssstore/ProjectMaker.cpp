@@ -71,7 +71,7 @@ Project NetworkProject()
                          .target = {7, 8, 0},
                          .hasTarget = true,
                          .hasTargetHeight = false}};
-    project.coordinateParameterRows = {{"A", "1", "2", "3", "4", "5", "6", "1", "0"}};
+    project.coordinateParameterRows = {{{"A", "1", "2", "3", "4", "5", "6"}, true, false}};
     project.history = {"新建工程", "导入基线"};
     project.approximateStations = {{"P1", {30, 114, 25}, "PPK固定解"}};
     project.projection = {.configured = true,

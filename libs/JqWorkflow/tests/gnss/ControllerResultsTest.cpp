@@ -437,7 +437,7 @@ TEST(ControllerResults, PositionsOfAFreeNetworkAreCommonPointsBesideTheOneThatPl
     const auto ticks = [&c] {
         std::string marks;
         for (const auto& row : c.ProjectControlPoints().rows)
-            marks += row[7];
+            marks += row.fitsPlane ? '1' : '0';
         return marks;
     };
     EXPECT_EQ(ticks(), "1111");
@@ -454,8 +454,8 @@ TEST(ControllerResults, PositionsOfAFreeNetworkAreCommonPointsBesideTheOneThatPl
     Adjust(c, Rigid);
     EXPECT_EQ(ticks(), "1111");
     for (const auto& row : c.ProjectControlPoints().rows) // they have moved with it
-        EXPECT_NEAR(std::stod(row[1]),
-                    JqAlgorithm::Gnss::ToGeodetic(network.truth.at(row[0]), {})[0], 1e-6);
+        EXPECT_NEAR(std::stod(row.Source(0)),
+                    JqAlgorithm::Gnss::ToGeodetic(network.truth.at(row.Name()), {})[0], 1e-6);
 }
 
 // It leaves directions and lengths to the settings' plane.

@@ -24,20 +24,6 @@ using JqShared::FormatFullNumber;
 
 namespace {
 
-/// The places in a CommonPointRow.
-enum Column {
-    Name,
-    Source1,
-    Source2,
-    SourceHeight,
-    North,
-    East,
-    Height,
-    InPlaneFit,
-    InHeightFit,
-    OwnSwitches, // the same two of the control point, and "-" if it takes part in nothing at all
-};
-
 void RequireFitSettings(const Project& project, int heightType)
 {
     RequireNoError(ValidateProjectionSettings(project.projection, true));
@@ -130,7 +116,7 @@ public:
 
     T47ControlPoint Read(const CommonPointRow& row)
     {
-        const std::string name(JqShared::Trimmed(row[Name]));
+        const std::string name(JqShared::Trimmed(row.Name()));
         try {
             Require(!name.empty() && m_names.insert(name).second, "点号为空或重复");
             return ReadCoordinates(name, row);
@@ -142,28 +128,29 @@ public:
 private:
     T47ControlPoint ReadCoordinates(const std::string& name, const CommonPointRow& row)
     {
-        const auto kind = DetectCoordinatePairKind(row[Source1], row[Source2]);
+        const auto kind = DetectCoordinatePairKind(row.Source(0), row.Source(1));
         Require(kind != CoordinatePairKind::Undecided, "无法识别源坐标");
         Require(m_kind.value_or(kind) == kind, "源坐标类型混合，请核对");
         m_kind = kind;
 
-        const auto number = [&row](Column column) { return Known(ReadNumberCell(row[column])); };
+        const auto number = [](const std::string& cell) { return Known(ReadNumberCell(cell)); };
         const bool fitsHeights = m_fit == CommonPointFitKind::Height;
-        Triple target{number(North), number(East), fitsHeights ? number(Height) : 0};
+        Triple target{number(row.Target(0)), number(row.Target(1)),
+                      fitsHeights ? number(row.Target(2)) : 0};
         UCoordinatePoint source;
         if (kind == CoordinatePairKind::Geodetic) {
-            const Triple geodetic{ReadSignedAngle(row[Source1]), ReadSignedAngle(row[Source2]),
-                                  number(SourceHeight)};
+            const Triple geodetic{ReadSignedAngle(row.Source(0)), ReadSignedAngle(row.Source(1)),
+                                  number(row.Source(2))};
             source = SourcePlanePoint(m_project, ToGeocentric(geodetic, m_project.sourceEllipsoid));
         } else {
-            source = {number(Source1), number(Source2), number(SourceHeight)};
+            source = {number(row.Source(0)), number(row.Source(1)), number(row.Source(2))};
         }
         if (!fitsHeights)
             target[2] = source.z;
 
         T47ControlPoint point = CommonPoint(name, source, target);
-        point.latitudeText = row[Source1];
-        point.longitudeText = row[Source2];
+        point.latitudeText = row.Source(0);
+        point.longitudeText = row.Source(1);
         return point;
     }
 
@@ -230,12 +217,12 @@ T47CalculationResult ConvertParametersFromTable(const Project& project, CommonPo
 
 bool TakesPart(const CommonPointRow& row, CommonPointFitKind kind)
 {
-    return row[kind == CommonPointFitKind::Height ? InHeightFit : InPlaneFit] == "1";
+    return kind == CommonPointFitKind::Height ? row.fitsHeight : row.fitsPlane;
 }
 
 bool FollowsControlPoint(const CommonPointRow& row)
 {
-    return !row[OwnSwitches].empty();
+    return !row.ownSwitches.empty();
 }
 
 bool TakesPart(const ControlPoint& control)
@@ -245,7 +232,7 @@ bool TakesPart(const ControlPoint& control)
 
 bool HasWaitingHeight(const CommonPointRow& row)
 {
-    return !row[Height].empty() && (row[InPlaneFit] == "1" || row[OwnSwitches] == "00");
+    return !row.Target(2).empty() && (row.fitsPlane || row.ownSwitches == "00");
 }
 
 void TakeFit(const PlaneFitParameters& fit, CommonPointFitKind kind, PlaneFitParameters& parameters)
@@ -288,13 +275,16 @@ CommonPointTable CommonPointsFromControlPoints(const Project& project)
             badHeights += !hasHeight;
             computed += !control.HasKnownPlace();
             const Triple& source = control.geodeticInput;
+            const bool fitsPlane = control.FitsPlane();
+            const bool fitsHeight = control.targetVertical && hasHeight;
             table.rows.push_back(
-                {control.id, FormatFullNumber(source[0]), FormatFullNumber(source[1]),
-                 FormatFullNumber(source[2]), FormatFullNumber(north), FormatFullNumber(east),
-                 hasHeight ? FormatFullNumber(height) : "", control.FitsPlane() ? "1" : "0",
-                 control.targetVertical && hasHeight ? "1" : "0"});
-            CommonPointRow& row = table.rows.back();
-            row[OwnSwitches] = row[InPlaneFit] + row[InHeightFit] + (TakesPart(control) ? "" : "-");
+                {{control.id, FormatFullNumber(source[0]), FormatFullNumber(source[1]),
+                  FormatFullNumber(source[2]), FormatFullNumber(north), FormatFullNumber(east),
+                  hasHeight ? FormatFullNumber(height) : ""},
+                 fitsPlane,
+                 fitsHeight,
+                 std::string(fitsPlane ? "1" : "0") + (fitsHeight ? "1" : "0") +
+                     (TakesPart(control) ? "" : "-")});
         }
     }
     table.ok = !table.rows.empty();
@@ -317,18 +307,18 @@ std::vector<CommonPointRow> PresentCommonPoints(const Project& project)
         return stored;
     std::map<std::string_view, const CommonPointRow*> byName;
     for (const CommonPointRow& row : stored)
-        byName.emplace(JqShared::Trimmed(row[Name]), &row);
+        byName.emplace(JqShared::Trimmed(row.Name()), &row);
     std::vector<CommonPointRow> rows;
     for (CommonPointRow& now : CommonPointsFromControlPoints(project).rows) {
-        const auto entry = byName.find(now[Name]);
+        const auto entry = byName.find(now.Name());
         const CommonPointRow& before = entry == byName.end() ? now : *entry->second;
         if (isTyped(before))
             continue;
-        const std::string &own = now[OwnSwitches], &ownBefore = before[OwnSwitches];
+        const std::string &own = now.ownSwitches, &ownBefore = before.ownSwitches;
         if (own[0] == ownBefore[0])
-            now[InPlaneFit] = before[InPlaneFit];
+            now.fitsPlane = before.fitsPlane;
         if (own.substr(1) == ownBefore.substr(1))
-            now[InHeightFit] = now[Height].empty() ? "0" : before[InHeightFit];
+            now.fitsHeight = before.fitsHeight && !now.Target(2).empty();
         rows.push_back(std::move(now));
     }
     std::ranges::copy_if(stored, std::back_inserter(rows), isTyped);
@@ -340,8 +330,9 @@ void RecogniseCommonPoints(Project& project)
     const auto present = CommonPointsFromControlPoints(project).rows;
     for (CommonPointRow& row : project.coordinateParameterRows) {
         for (const CommonPointRow& now : present) {
-            if (std::equal(&now[North], &now[Height], &row[North]) && now[Name] == row[Name])
-                row[OwnSwitches] = now[OwnSwitches];
+            if (now.Name() == row.Name() && now.Target(0) == row.Target(0) &&
+                now.Target(1) == row.Target(1))
+                row.ownSwitches = now.ownSwitches;
         }
     }
     for (const auto kind : {CommonPointFitKind::Plane, CommonPointFitKind::Height}) {

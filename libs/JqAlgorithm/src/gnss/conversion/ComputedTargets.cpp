@@ -87,17 +87,19 @@ void RecogniseComputedTargets(Project& project)
                                ? OnTargetPlane(control, project.projection)
                                : std::nullopt;
         // Parameters fitted to two points, and heights to three, meet known values exactly, too.
-        const auto wasFitted = [&](std::size_t column) {
+        const auto wasFitted = [&](bool CommonPointRow::*fits) {
             return std::ranges::any_of(project.coordinateParameterRows, [&](const auto& row) {
-                return row[0] == control.id && row[column] == "1";
+                return row.Name() == control.id && row.*fits;
             });
         };
         const auto isComputed = [&](int axis) {
             return plane && std::abs((*plane)[axis] - control.target[axis]) < Rounding &&
                    !isTyped(control.target[axis]);
         };
-        control.hasComputedPlace = isComputed(0) && isComputed(1) && !wasFitted(7);
-        control.hasComputedHeight = control.hasTargetHeight && isComputed(2) && !wasFitted(8);
+        control.hasComputedPlace =
+            isComputed(0) && isComputed(1) && !wasFitted(&CommonPointRow::fitsPlane);
+        control.hasComputedHeight =
+            control.hasTargetHeight && isComputed(2) && !wasFitted(&CommonPointRow::fitsHeight);
     }
 }
 

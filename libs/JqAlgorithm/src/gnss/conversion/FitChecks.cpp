@@ -25,11 +25,11 @@ KnownTargets TargetsOf(const std::vector<CommonPointRow>& rows, CommonPointFitKi
 {
     KnownTargets targets;
     for (const CommonPointRow& row : rows) {
-        const auto north = ReadNumberCell(row[4]), east = ReadNumberCell(row[5]);
+        const auto north = ReadNumberCell(row.Target(0)), east = ReadNumberCell(row.Target(1));
         const double height =
-            kind == CommonPointFitKind::Height ? ReadNumberCell(row[6]).value_or(0) : 0;
+            kind == CommonPointFitKind::Height ? ReadNumberCell(row.Target(2)).value_or(0) : 0;
         if (TakesPart(row, kind) && north && east)
-            targets[row[0]] = {*north, *east, height};
+            targets[row.Name()] = {*north, *east, height};
     }
     return targets;
 }
@@ -94,7 +94,7 @@ std::string FindFitDoubt(const Project& project, const PlaneFitParameters& fit)
     TextRows rows;
     for (const CommonPointRow& row : project.coordinateParameterRows) {
         if (TakesPart(row, CommonPointFitKind::Plane))
-            rows.emplace_back(row.begin(), row.end());
+            rows.emplace_back(row.texts.begin(), row.texts.end());
     }
     for (const auto& [side, column] : {std::pair("目标", 4), std::pair("源", 1)}) {
         if (HasEastFirst(rows, column))
@@ -165,15 +165,22 @@ std::set<std::string> FindFittedPositions(const Project& project, CommonPointFit
         return names;
     for (const CommonPointRow& row : PresentCommonPoints(project)) {
         if (FollowsControlPoint(row) && TakesPart(row, kind))
-            names.insert(row[0]);
+            names.insert(row.Name());
     }
     return names;
 }
 
+bool LeavesHeightsAlone(const GaussProjectionSettings& system)
+{
+    const PlaneFitParameters heights = WithoutFourParameters(EffectiveFit(system));
+    return HasTargetConversion(system) && heights == PlaneFitParameters{.Type = heights.Type};
+}
+
 bool HasLevelHeights(const Project& project)
 {
-    return HasTargetConversion(project.projection) &&
-           EffectiveFit(project.projection).Type == HeightFittingType::Constant;
+    const GaussProjectionSettings& system = project.projection;
+    return LeavesHeightsAlone(system) || (HasTargetConversion(system) &&
+                                          EffectiveFit(system).Type == HeightFittingType::Constant);
 }
 
 FitHolds FindFitHolds(const Project& project, CommonPointFitKind kind,

@@ -33,6 +33,9 @@ KnownTargets FindFittedPoints(const JqDomain::Gnss::Project& project,
 std::set<std::string> FindFittedPositions(const JqDomain::Gnss::Project& project,
                                           JqDomain::Gnss::CommonPointFitKind kind);
 
+/// There is a height conversion, and yet H = h.
+bool LeavesHeightsAlone(const JqDomain::GaussProjectionSettings& system);
+
 /// Heights are converted by a constant, whatever the slope of the geoid.
 bool HasLevelHeights(const JqDomain::Gnss::Project& project);
 

@@ -191,9 +191,9 @@ void JudgeApart(KnownComparison& known, int terms, double largest = HUGE_VAL)
 /// How far the heights that a file's parameters give may lie from known ones.
 double LargestHeightOffset(const Project& project, bool isLifted)
 {
-    constexpr double FileError = 2, Undulation = 100; // metres; some files have none
-    const bool isUnconverted = HasLevelHeights(project) && EffectiveFit(project.projection).a == 0;
-    return (isLifted ? FileError : LargestReceiverError) + (isUnconverted ? Undulation : 0);
+    constexpr double FileError = 2, LargestUndulation = 100; // metres
+    return (isLifted ? FileError : LargestReceiverError) +
+           (LeavesHeightsAlone(project.projection) ? LargestUndulation : 0);
 }
 
 /// Parameters that lead from a position are no better once it is unticked: it is compared as if the
@@ -223,12 +223,8 @@ KnownComparisons ListKnown(const Project& project, std::span<const CoordinateRow
     const KnownTargets heights = TargetsToMeet(project, CommonPointFitKind::Height);
     const auto fromPosition = FindFittedPositions(project, CommonPointFitKind::Plane);
     const auto fromHeight = FindFittedPositions(project, CommonPointFitKind::Height);
-    const auto placeHolds = FindFitHolds(project, CommonPointFitKind::Plane, rows);
-    const auto heightHolds = FindFitHolds(project, CommonPointFitKind::Height, rows);
-    const auto holdOf = [](const FitHolds& holds, const CoordinateRow& row) {
-        const auto hold = holds.find(row.name);
-        return hold == holds.end() ? FitHold() : hold->second;
-    };
+    FitHolds placeHolds = FindFitHolds(project, CommonPointFitKind::Plane, rows);
+    FitHolds heightHolds = FindFitHolds(project, CommonPointFitKind::Height, rows);
     const auto& fit = project.projection.forward;
     const NameIndex controls(project.controls, &ControlPoint::id);
     for (const CoordinateRow& row : rows) {
@@ -243,11 +239,11 @@ KnownComparisons ListKnown(const Project& project, std::span<const CoordinateRow
                                     row.sigmaHorizontal,
                                     before,
                                     true,
-                                    holdOf(placeHolds, row)});
+                                    placeHolds[row.name]});
         }
         if (const auto target = heights.find(row.name); target != heights.end() && row.targetHeight)
             height.values.push_back({&row, target->second[2], *row.targetHeight, row.sigmaVertical,
-                                     row.height.value_or(NAN), true, holdOf(heightHolds, row)});
+                                     row.height.value_or(NAN), true, heightHolds[row.name]});
         const ControlPoint* control = controls.Find(row.name);
         if (!row.xyz || !control || !control->HasKnownPosition())
             continue;
@@ -283,11 +279,9 @@ KnownComparisons CompareWithKnown(const Project& project, std::span<const Coordi
     } else if (!isPlaced && FindFittedPositions(project, Plane).empty()) {
         JudgeApart(place, Shift, LargestReceiverError);
     }
-    if (FindFittedPositions(project, Height).empty()) {
-        const bool isFitted = !FindFittedPoints(project, Height).empty();
-        JudgeApart(height, HasLevelHeights(project) && !isFitted ? HeightPlane : Shift,
+    if (FindFittedPositions(project, Height).empty())
+        JudgeApart(height, HasLevelHeights(project) ? HeightPlane : Shift,
                    LargestHeightOffset(project, !ellipsoidal.values.empty()));
-    }
     FindNonsense(place, ExplainedStretch(project.projection, place));
     FindNonsense(height, SteepGeoid);
     return all;

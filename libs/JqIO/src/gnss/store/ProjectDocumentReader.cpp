@@ -109,10 +109,12 @@ void ReadGeneralMembers(const QJsonObject& document, Project& project)
 
 CommonPointRow CommonPointFromJson(const QJsonValue& value)
 {
-    CommonPointRow row;
-    const QJsonArray texts = ReadArray(value, int(row.size()) - 1, "求参共同点");
+    std::array<std::string, 9> cells;
+    const QJsonArray texts = ReadArray(value, int(cells.size()), "求参共同点");
     for (qsizetype column = 0; column < texts.size(); ++column)
-        row[column] = RequireText(texts[column], "求参共同点必须为文本");
+        cells[column] = RequireText(texts[column], "求参共同点必须为文本");
+    CommonPointRow row{.fitsPlane = cells[7] == "1", .fitsHeight = cells[8] == "1"};
+    std::move(cells.begin(), cells.begin() + row.texts.size(), row.texts.begin());
     return row;
 }
 
@@ -373,7 +375,7 @@ void ReadCommonPointOrigins(const QJsonObject& document, Project& project)
     const QJsonArray switches =
         ReadArray(document["commonPointSwitches"], int(rows.size()), "求参共同点");
     for (qsizetype row = 0; row < switches.size(); ++row)
-        rows[row].back() = RequireText(switches[row], "求参共同点必须为文本");
+        rows[row].ownSwitches = RequireText(switches[row], "求参共同点必须为文本");
 }
 
 /// Older documents don't tell computed targets from known ones, and hold the constant where nobody

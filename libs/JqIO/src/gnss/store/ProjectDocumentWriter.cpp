@@ -194,8 +194,11 @@ void WriteCommonPoints(const JsonTextWriter& member, const Project& project)
     std::vector<std::array<std::string, 9>> rows;
     std::vector<std::string> switches;
     for (const CommonPointRow& row : project.coordinateParameterRows) {
-        std::copy_n(row.begin(), 9, rows.emplace_back().begin());
-        switches.push_back(row.back());
+        auto& cells = rows.emplace_back();
+        std::ranges::copy(row.texts, cells.begin());
+        cells[7] = row.fitsPlane ? "1" : "0";
+        cells[8] = row.fitsHeight ? "1" : "0";
+        switches.push_back(row.ownSwitches);
     }
     member.Rows("coordinateParameterRows", rows);
     if (rows.empty() && project.commonPointFit == PlaneFitParameters())
