@@ -89,10 +89,10 @@ private:
         for (qsizetype i = 0; i + 3 < text.size(); ++i)
             if (text[i].isDigit() && text[i + 1].isDigit() && text[i] != text[i + 1])
                 places.push_back(i);
-        if (!places.empty()) {
-            const auto at = places[pick(places.size())];
-            std::swap(text[at], text[at + 1]);
-        }
+        if (places.empty())
+            return void(value += 10);
+        const auto at = places[pick(places.size())];
+        std::swap(text[at], text[at + 1]);
         note(text);
         value = text.toDouble();
     }

@@ -188,11 +188,17 @@ void JudgeApart(KnownComparison& known, int terms, double largest = HUGE_VAL)
     known.mayBeParameters = true;
 }
 
+/// No position holds the network, or several known values outvote a rough one.
+bool IsPlaceOpen(const KnownComparison& known, const KnownComparison& position)
+{
+    return position.values.empty() || (known.values.size() > 1 && AreMostlyOff(known));
+}
+
 /// How far the heights that a file's parameters give may lie from known ones.
-double LargestHeightOffset(const Project& project, bool isLifted)
+double LargestHeightOffset(const Project& project, bool isOpen)
 {
     constexpr double FileError = 2, LargestUndulation = 100; // metres
-    return (isLifted ? FileError : LargestReceiverError) +
+    return (isOpen ? LargestReceiverError : FileError) +
            (LeavesHeightsAlone(project.projection) ? LargestUndulation : 0);
 }
 
@@ -272,16 +278,15 @@ KnownComparisons CompareWithKnown(const Project& project, std::span<const Coordi
     auto all = ListKnown(project, rows);
     auto& [place, height, position, ellipsoidal] = all;
     std::ranges::for_each(all, Judge);
-    const bool isPlaced = !position.values.empty();
     if (!HasFourParameters(project.projection)) {
-        if (!isPlaced || AreMostlyOff(place))
+        if (position.values.empty() || AreMostlyOff(place))
             JudgeApart(place, ShiftTurnAndScale);
-    } else if (!isPlaced && FindFittedPositions(project, Plane).empty()) {
+    } else if (IsPlaceOpen(place, position) && FindFittedPositions(project, Plane).empty()) {
         JudgeApart(place, Shift, LargestReceiverError);
     }
     if (FindFittedPositions(project, Height).empty())
         JudgeApart(height, HasLevelHeights(project) ? HeightPlane : Shift,
-                   LargestHeightOffset(project, !ellipsoidal.values.empty()));
+                   LargestHeightOffset(project, IsPlaceOpen(height, ellipsoidal)));
     FindNonsense(place, ExplainedStretch(project.projection, place));
     FindNonsense(height, SteepGeoid);
     return all;
