@@ -183,9 +183,9 @@ void GnssCommonPointPage::importPoints()
 
 void GnssCommonPointPage::replacePoints(Points replacement, const QString& status)
 {
-    if (!std::ranges::all_of(points(),
-                             JqAlgorithm::Gnss::FollowsControlPoint) && // the project's control
-                                                                        // points are never lost
+    // The project's control points are never lost.
+    const bool losesPoints = !std::ranges::all_of(points(), JqAlgorithm::Gnss::FollowsControlPoint);
+    if (losesPoints &&
         !AskToProceed(this, "替换共同点",
                       "将替换当前共同点表，并清除已有计算结果。项目控制点不会被修改。", "替换",
                       "coordinatePairsReplaceConfirmation"))
