@@ -200,6 +200,8 @@ private:
         EXPECT_TRUE(!outcome.isComputed || isAccused ||
                     IsSaidToBeUnchecked(outcome.statements, slip, week.ground().listed(slip.name)))
             << what << " is silent";
+        if (outcome.isComputed && !outcome.command.startsWith("gnssPlanar"))
+            expectNear(what + " X、Y", outcome.plane, 0, 15); // no mark moves it
     }
     void check() override {}
 
