@@ -53,6 +53,13 @@ QString ProposedT47File(const std::vector<KmlLayer>& layers)
     return RoVuzizUi::DefaultT47ParameterFilePath();
 }
 
+/// For the end of a message.
+QString SetOf(const KmlImportRequest& request)
+{
+    const QString set = RoVuzizUi::NameOfParameters(ToQString(request.t47ParameterFile));
+    return set.isEmpty() ? QString() : "（转换参数 " + set + "）";
+}
+
 RoVuzizUi::JobData DataOf(const KmlImportResult& geographic)
 {
     std::vector<UCoordinatePoint> places;
@@ -191,9 +198,8 @@ void KmlController::addKmlLayer(ViewKind view, const KmlImportRequest& request,
     if (view != ViewKind::Projected) // which has heard of it
         updateOverlay(view);
     zoomToKmlLayer(id, name);
-    const QString set = RoVuzizUi::NameOfParameters(ToQString(request.t47ParameterFile));
     m_context.messages.report(QString("KML 已加载到%1：%2").arg(TargetOf(view).shortName, name) +
-                              (set.isEmpty() ? "" : "（转换参数 " + set + "）"));
+                              SetOf(request));
     if (!m_takenOver.isEmpty())
         m_context.messages.report(std::exchange(m_takenOver, {}));
 }
@@ -232,7 +238,8 @@ void KmlController::reloadKmlLayer(const LayerId& id)
             return;
         layer->content = std::move(content);
         updateOverlay(layer->id.view);
-        m_context.messages.report(QString("KML 已重新加载：%1").arg(layer->name));
+        m_context.messages.report(QString("KML 已重新加载：%1").arg(layer->name) +
+                                  SetOf(layer->request));
     });
 }
 

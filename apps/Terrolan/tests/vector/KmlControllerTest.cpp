@@ -304,9 +304,13 @@ TEST_F(KmlLayers, TheNextFileIsOfferedTheLayersT47FileWhileTheyAreThere)
 
 TEST_F(KmlLayers, TheProjectsSetIsNamedWhereItServedAnotherPlace)
 {
-    home.write("system/ConversionParameter.T47",
-               "[T47]\nFormatVersion=3\nModel=4\nCentralMeridian=\"117:00:00.00000E\"\n"
-               "Origin=\"甲/控制点.csv\"\n[parameters4]\nCX=100\n");
+    const auto apply = [&](const QByteArray& client) {
+        home.write("system/ConversionParameter.T47",
+                   "[T47]\nFormatVersion=3\nModel=4\nCentralMeridian=\"117:00:00.00000E\"\n"
+                   "Origin=\"" +
+                       client + "/控制点.csv\"\n[parameters4]\nCX=100\n");
+    };
+    apply("甲");
     for (const double longitude : {116.4, 102.7}) {
         noteJobOfProjectsSet(longitude, 39.9);
         ModalAnswers answers;
@@ -322,6 +326,10 @@ TEST_F(KmlLayers, TheProjectsSetIsNamedWhereItServedAnotherPlace)
             context().messages.logText().contains("沿用上次的转换参数 甲/控制点.csv，不适用请更正"),
             longitude < 110);
     }
+    apply("乙");
+    chooseInMenus(layerItem(ViewKind::Planar, "kml_planar:1"), {"重新加载"});
+    ASSERT_TRUE(waitForLoads());
+    EXPECT_EQ(status(), "KML 已重新加载：界桩（转换参数 乙/控制点.csv）");
 }
 
 TEST_F(KmlLayers, ALayerIsReloadedHiddenAndRemovedInTheTree)
