@@ -530,7 +530,9 @@ TEST_F(RasterTransform, RefusalsWriteNothing)
         {"deep.tif", "o.png", "PNG 8 位输出当前仅支持 8 位源影像"},
         {"deep.tif", "o.jpg", "无法创建 JPEG 输出文件"},
         {"deep.tif", "o.png", "DEM/DSM 输出当前仅支持 tif 或 tiff", "117", true},
-        {"nan.tif", "o.tif", "DEM 高程点转换失败", "117", true},
+        {"nan.tif", "o.tif",
+         "DEM 高程点转换失败：文件里有 NaN，却没有标明 NaN 是无数据值。请先标明，再转换", "117",
+         true},
         {"影像.tif", "blocked.tif", "无法写出投影文件", "117", false, true},
     };
     for (const auto& c : cases) {

@@ -11,7 +11,8 @@ namespace {
 constexpr int NodeSpacing = 64;
 constexpr double Tolerance = 0.0001;
 constexpr double UpperNodeHeight = 4000;
-constexpr char HeightFailed[] = "DEM 高程点转换失败";
+constexpr char NoNumber[] = "DEM 高程点转换失败：文件里有 NaN，却没有标明 NaN 是无数据值。"
+                            "请先标明，再转换";
 
 /// A place in a patch, 0 to 1 across and down, and a height.
 struct Probe {
@@ -124,8 +125,7 @@ bool GridHeightTransformer::Interpolate(const Patch& patch) const
             if (patch.IsNoData(cells[column]))
                 continue;
             cells[column] = model.At((column + 0.5) * step, cells[column]);
-            if (!std::isfinite(cells[column]))
-                ThrowRuntimeError(HeightFailed);
+            Require(std::isfinite(cells[column]), NoNumber);
         }
     }
     return true;
@@ -138,6 +138,7 @@ void GridHeightTransformer::ComputeEveryCell(const Patch& patch) const
     for (int row = 0; row < patch.window.height; ++row) {
         for (int column = 0; column < patch.window.width; ++column) {
             if (double* cell = patch.Row(row) + column; !patch.IsNoData(*cell)) {
+                Require(std::isfinite(*cell), NoNumber);
                 x.push_back(patch.window.x + column + 0.5);
                 y.push_back(patch.window.y + row + 0.5);
                 heights.push_back(*cell);
@@ -146,7 +147,7 @@ void GridHeightTransformer::ComputeEveryCell(const Patch& patch) const
         }
     }
     Require(ToSourcePlane(x, y), "DEM 高程点逆转换失败");
-    Require(m_chain.TransformColumnsForward(x, y, heights) == 0, HeightFailed);
+    Require(m_chain.TransformColumnsForward(x, y, heights) == 0, "DEM 高程点转换失败");
     for (std::size_t i = 0; i < places.size(); ++i)
         *places[i] = heights[i];
 }
