@@ -8,7 +8,8 @@ ElevationCoding ReadElevationCoding(GDALRasterBand& band)
 {
     int hasNoData = 0;
     const double noData = band.GetNoDataValue(&hasNoData);
-    return {hasNoData != 0, noData, band.GetScale(), band.GetOffset()};
+    const double scale = band.GetScale();
+    return {hasNoData != 0, noData, scale == 0 ? 1 : scale, band.GetOffset()};
 }
 
 } // namespace DeVozIO

@@ -2,7 +2,7 @@
 #include "raster/GridHeightTransformer.h"
 #include "raster/RasterOutputs.h"
 #include "raster/T47Warp.h"
-#include "text/NumberText.h"
+#include "raster/UntaggedHoles.h"
 
 #include <gdal_utils.h>
 
@@ -34,7 +34,7 @@ GDALDataType HeightType(const RasterTransformRun& run)
 class HeightUnits {
 public:
     explicit HeightUnits(GDALRasterBand& band)
-        : m_scale(band.GetScale() == 0 ? 1 : band.GetScale()), m_offset(band.GetOffset()),
+        : m_scale(ReadElevationCoding(band).scale), m_offset(band.GetOffset()),
           m_noData(StoredNoData(band)),
           m_holesAsNan(m_noData && !GDALDataTypeIsFloating(band.GetRasterDataType()))
     {
@@ -78,60 +78,6 @@ private:
 bool HoldsHeights(const RasterTransformRun& run)
 {
     return run.source->GetRasterCount() == 1 && GDALDataTypeIsSigned(CellType(run));
-}
-
-/// Two different values; infinity stands for one that there isn't.
-std::pair<double, double> LowestCells(const RasterTransformRun& run)
-{
-    constexpr int step = 256;
-    const int width = run.source->GetRasterXSize(), height = run.source->GetRasterYSize();
-    const RowSource read = DatasetRows(*run.source, 1, GDT_Float64, "读取 DEM 数据失败");
-    std::vector<double> cells(std::size_t(width) * step);
-    double lowest = HUGE_VAL, next = HUGE_VAL;
-    for (int top = 0; top < height; top += step) {
-        run.ThrowIfCanceled();
-        const int rows = std::min(step, height - top);
-        read(top, rows, cells.data());
-        for (const double cell : std::span(cells).first(std::size_t(width) * rows)) {
-            if (cell < lowest)
-                next = std::exchange(lowest, cell);
-            else if (cell > lowest && cell < next)
-                next = cell;
-        }
-    }
-    return {lowest, next};
-}
-
-/// In a surface model that doesn't mark its holes, they'd be moved and mixed with the ground beside
-/// them, and ground that the warp doesn't find would lie at 0. Where other deep cells may be a
-/// sea's or the rims of resampled holes, nothing is marked: readers would then take them all for
-/// ground.
-void TagHoles(RasterTransformRun& run, GDALDataType outputType)
-{
-    GDALRasterBand& band = *run.source->GetRasterBand(1);
-    if (band.GetMaskFlags() != GMF_ALL_VALID)
-        return;
-    constexpr double belowAnyGround = -9999;
-    const ElevationCoding coding = ReadElevationCoding(band);
-    auto [tag, next] = LowestCells(run);
-    if (coding.isUntaggedHole(next))
-        return;
-    if (coding.height(tag) <= belowAnyGround) {
-        run.remark =
-            "文件没有标明无数据值，" + JqShared::FormatShortestNumber(tag) + " 按无数据处理";
-    } else if (run.placement.NeedsWarp() && !coding.isUntaggedHole(tag)) {
-        tag = belowAnyGround;
-        HeightUnits(band).FromMetres({&tag, 1});
-        tag = GDALAdjustValueToDataType(outputType, tag, nullptr, nullptr);
-    } else {
-        return;
-    }
-    JqGdal::Dataset tagged(GetGDALDriverManager()->GetDriverByName("VRT")->CreateCopy(
-        "", run.source.get(), false, nullptr, nullptr, nullptr));
-    Require(tagged, "无法保留 DEM 无效值标记");
-    for (GDALRasterBand* each : tagged->GetBands())
-        each->SetNoDataValue(tag);
-    run.file = std::exchange(run.source, std::move(tagged));
 }
 
 /// The heights travel as doubles: a float would change them, and the nodata value with them.
