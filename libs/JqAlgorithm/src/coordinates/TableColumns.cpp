@@ -21,12 +21,12 @@ constexpr std::size_t EnoughPoints = 300; // to tell what the columns hold
 /// Short words stand alone: E(m), X(E), but not the E of "Level".
 bool Holds(std::string_view caption, std::string_view word)
 {
-    constexpr std::size_t LongestAlone = 2;
+    const bool isShort = word.size() <= 2 && word[0] > 0;
     const auto isLetter = [&](std::size_t i) {
         return i < caption.size() && caption[i] >= 'A' && caption[i] <= 'Z';
     };
     for (auto i = caption.find(word); i != caption.npos; i = caption.find(word, i + 1))
-        if (word.size() > LongestAlone || (!isLetter(i - 1) && !isLetter(i + word.size())))
+        if (!isShort || (!isLetter(i - 1) && !isLetter(i + word.size())))
             return true;
     return false;
 }
@@ -37,13 +37,14 @@ ColumnRole RoleOf(std::string_view caption)
     using enum ColumnRole;
     constexpr std::pair<ColumnRole, std::string_view> roles[] = {
         {Unknown, "Δ 分段"}, // saved projection deformations are read back as they stand
-        {Name, "点号 点名"},
+        {Name, "点号 点名 桩号"},
+        {Group, "断面"}, // even 横断面
         {North, "纵"},
         {East, "横"},
         {Height, "高差"}, // from a site's own zero
         {Other,
-         "增量 改正 图幅 地块 宗地 圈 长 角 径 距 深 差 异常 精度 级 码 类 仪 镜 觇 天线 量 注 说明 日期 时间 中央 "
-         "HZ RMS DOP CLASS CODE DATE TIME ANT"},
+         "σ 增量 改正 图幅 图号 地块 宗地 圈 长 角 径 距 深 差 异常 精度 级 码 类 仪 镜 觇 天线 量 注 说明 日期 时间 中央 "
+         "基站 基准站 后视 连接 描述 边桩 BASE HZ RMS DOP CLASS CODE DATE TIME ANT"},
         {Latitude, "纬 LAT"},
         {Longitude, "经 LON LNG"},
         {North, "北坐标 北向 (北 （北 NORTH N"},
@@ -52,12 +53,14 @@ ColumnRole RoleOf(std::string_view caption)
         {East, "Y"},
         {Latitude, "B"},
         {Longitude, "L"},
-        {EllipsoidalHeight, "大地高 椭球 ELL"},
+        {EllipsoidalHeight, "大地高 椭球高 椭球面 ELL"},
         {Height, "高 拔 ELEV HEIGHT ALT HGT HT H Z U"},
         {North, "北"}, // but not in "北京54Y"
         {Unknown, "坐标系"},
         {Coordinate, "坐标"},
-        {Name, "点 名 桩 孔 站 NAME POINT STATION LABEL"},
+        {Group,
+         "项目 工程 工点 段 路 里程 桥 墩 承台 村 乡 镇 区 楼 栋 幢 塔 杆 剖面 勘探线 测线 线号 测站 设站"},
+        {Name, "点 名 桩 孔 井 站 NAME POINT STATION LABEL"},
         {Number, "号 序 ID NO #"},
     };
     const std::string text = JqShared::AsciiUpper(caption);
@@ -65,7 +68,7 @@ ColumnRole RoleOf(std::string_view caption)
         for (const auto word : std::views::split(words, ' '))
             if (Holds(text, std::string_view(word.begin(), word.end())))
                 return role;
-    return Unknown;
+    return text.empty() ? Unknown : Unclear;
 }
 
 std::optional<CellValue> ReadValue(std::string text)
@@ -75,24 +78,10 @@ std::optional<CellValue> ReadValue(std::string text)
         const std::size_t point = text.find('.');
         return CellValue{*number, point == text.npos ? 0 : int(text.size() - point - 1)};
     }
-    if (const auto degrees = ReadAngleCell(text, true))
+    const bool isName = text.find_first_not_of("0123456789") + 1 == text.size(); // N1
+    if (const auto degrees = ReadAngleCell(text, true); degrees && !isName)
         return CellValue{*degrees, 0, true};
     return {};
-}
-
-/// Whether two values stand side by side, but for empty cells.
-bool MayBePoint(const TextRow& row)
-{
-    if (IsSetting(row))
-        return false;
-    bool follows = false;
-    for (const std::string& text : row) {
-        const bool isValue = ReadValue(text).has_value();
-        if (isValue && follows)
-            return true;
-        follows = isValue || (follows && text.empty());
-    }
-    return false;
 }
 
 /// A title or a note has fewer words, or names no coordinate.
@@ -159,86 +148,137 @@ void JoinAngles(TableColumns& columns)
     }
 }
 
-/// "点 名", "Point ID", "Ellipsoid Height", "X (m)"; but not "北 东 高".
+/// "点 名", "Point ID", "Ellipsoid Height", "X (m)", "X 坐标", "纵坐标 X"; but not "北 东 高".
 bool BelongTogether(const std::string& word, const std::string& next)
 {
     using enum ColumnRole;
     const ColumnRole first = RoleOf(word), second = RoleOf(next);
     const auto isAscii = [](const std::string& text) { return text[0] > 0; };
-    const auto isSign = [&](const std::string& text) { return text.size() == 3 && !isAscii(text); };
+    const auto isSign = [](const std::string& text) { return text.size() == 3 && text[2] < 0; };
     return next.starts_with('(') || next.starts_with("（") ||
            (first == Name && (second == Name || second == Number) &&
             (isAscii(word) || isSign(word))) ||
            (first >= Height && second >= Height && isAscii(next)) ||
+           ((first == North || first == East) &&
+            (second == Coordinate || (second == first && isAscii(next)))) ||
            (isSign(word) && isSign(next) && second < Latitude);
+}
+
+void JoinCaptions(TextRow& row)
+{
+    TextRow captions;
+    for (const std::string& word : row) {
+        if (!captions.empty() && !captions.back().empty() && BelongTogether(captions.back(), word))
+            captions.back() += ' ' + word;
+        else
+            captions.push_back(word);
+        const bool isNumbered = word.find_last_of("0123456789") + 1 == word.size();
+        if (RoleOf(captions.back()) == ColumnRole::Coordinate && !isNumbered)
+            captions.emplace_back(); // it stands above two columns
+    }
+    row = std::move(captions);
+}
+
+bool IsMeasured(const std::string& text)
+{
+    return text.find('.') != text.npos && ReadValue(text);
 }
 
 /// Where a point's two coordinates begin; behind the row when they aren't plain to see. Codes and
 /// numbers are whole.
 std::size_t FindCoordinates(const TextRow& row)
 {
-    const auto isMeasured = [](const std::string& text) {
-        const auto value = ReadValue(text);
-        return value && (value->isAngle || value->decimals > 0);
-    };
     std::size_t i = 1;
-    while (i + 1 < row.size() && !(isMeasured(row[i]) && isMeasured(row[i + 1])))
+    while (i + 1 < row.size() && !(IsMeasured(row[i]) && IsMeasured(row[i + 1])))
         ++i;
     return i + 1 < row.size() ? i : row.size();
 }
 
-/// Whether two values can be the norths, or the easts, of two points of one site.
-bool AreNear(const std::string& text, const std::string& other)
+bool HasDigit(const std::string& text)
 {
-    constexpr double LargestShare = 0.01; // few sites are wider
-    const auto first = ReadValue(text), second = ReadValue(other);
-    return first && second &&
-           std::abs(first->number - second->number) < LargestShare * std::abs(second->number);
+    return text.find_first_of("0123456789") != text.npos;
 }
 
-/// The blank in "GPS 1" has moved its coordinates one column on from where `point` has them, and
-/// its number stands there instead. Behind "GPS1" that would be a code.
-void JoinName(TextRow& row, const TextRow& point, std::size_t first)
+/// Of the cells before the coordinates one is too many: the 1 of "GPS 1", or a code behind "GPS1".
+void JoinName(TextRow& row, std::size_t coordinates)
 {
-    constexpr std::string_view digits = "0123456789";
-    if (row.size() < first + 3 || IsGap(row[first - 1]) ||
-        row[first - 1].find_first_of(digits) != std::string::npos || row[first].size() > 2 ||
-        row[first].find_first_not_of(digits) != std::string::npos ||
-        !AreNear(row[first + 1], point[first]) || !AreNear(row[first + 2], point[first + 1]))
-        return;
-    row[first - 1] += ' ' + row[first];
-    row.erase(row.begin() + std::ptrdiff_t(first));
+    std::size_t i = 0;
+    while (i + 2 < coordinates && HasDigit(row[i]))
+        ++i;
+    if (!HasDigit(row[i]))
+        row[i] += ' ' + row[i + 1];
+    row.erase(row.begin() + std::ptrdiff_t(i) + 1);
 }
 
-/// Whether captions name a code or a grade before the coordinates.
-bool HaveCodes(std::span<const TextRow> above)
+/// Puts the coordinates of all points into the same columns. Blanks in names and codes that not all
+/// points have move both their beginning and their end; whole numbers and missing heights only one.
+void AlignPoints(std::span<const TextRow> above, std::span<TextRow> rows)
 {
-    std::size_t unused = 0;
-    const auto captions = ReadCaptions(above, unused);
-    const auto coordinates = std::ranges::find_if(
-        captions, [](ColumnRole role) { return role > ColumnRole::Other; }, RoleOf);
-    return std::ranges::find(captions.begin(), coordinates, ColumnRole::Other, RoleOf) !=
-           coordinates;
-}
-
-void JoinNames(std::span<TextRow> rows)
-{
+    const auto endOfValues = [](const TextRow& row) {
+        std::size_t end = FindCoordinates(row);
+        while (end < row.size() && ReadValue(row[end]))
+            ++end;
+        return end;
+    };
     auto points = rows | std::views::filter(MayBePoint) | std::views::take(EnoughPoints);
-    const TextRow point = *std::ranges::min_element(points, {}, FindCoordinates);
-    const std::size_t first = FindCoordinates(point);
+    const TextRow point = *std::ranges::min_element(points, {}, [&](const TextRow& row) {
+        return std::pair(FindCoordinates(row), -long(endOfValues(row)));
+    });
+    const std::size_t first = FindCoordinates(point), last = endOfValues(point);
     if (first == point.size())
         return;
+    const auto find = [&](const TextRow& row) {
+        const std::size_t begin = FindCoordinates(row);
+        const std::size_t end = begin > first && begin < row.size() ? endOfValues(row) : last;
+        return first + (end > last ? std::min(begin - first, end - last) : 0);
+    };
+    std::size_t unused = 0;
+    const auto captions = ReadCaptions(above, unused);
+    const auto isCoordinate = [&](std::size_t i) {
+        return i >= captions.size() || RoleOf(captions[i]) > ColumnRole::Other;
+    };
+    // Names such as "GPS 1" alone, too
+    const auto isParted = [&](const TextRow& row) {
+        const auto end = row.begin() + std::ptrdiff_t(find(row));
+        const auto number =
+            std::find_if(std::find_if_not(row.begin(), end, HasDigit), end, HasDigit);
+        return number != end && number->size() < 5 && ReadValue(*number);
+    };
+    std::size_t behind = first + 1;
+    while (behind < captions.size() && isCoordinate(behind))
+        ++behind;
+    std::size_t column = first;
+    if (!isCoordinate(first) && isCoordinate(first + 1) &&
+        (behind > last ||
+         std::ranges::any_of(points, [&](const TextRow& row) { return find(row) > first; })))
+        ++column; // for codes
+    else if (last - first > 2 && isCoordinate(first - 1) && std::ranges::all_of(points, isParted))
+        --column;
     JqShared::ParallelForBlocks(rows.size(), [&](std::size_t begin, std::size_t end) {
-        for (TextRow& row : rows.subspan(begin, end - begin))
-            JoinName(row, point, first);
+        for (TextRow& row : rows.subspan(begin, end - begin)) {
+            std::size_t found = find(row);
+            if (found < column && found < row.size())
+                row.emplace(row.begin() + std::ptrdiff_t(found));
+            for (; found > column && found < row.size(); --found)
+                JoinName(row, found);
+        }
     });
 }
 
 } // namespace
 
-bool IsSetting(const TextRow& row)
+bool MayBePoint(const TextRow& row)
 {
-    return !row.empty() && (row[0].find('=') != std::string::npos || row.back() == "@");
+    const bool isSetting =
+        !row.empty() && (row[0].find('=') != std::string::npos || row.back() == "@");
+    bool follows = false;
+    for (const std::string& text : row) {
+        const bool isValue = ReadValue(text).has_value();
+        if (isValue && follows)
+            return !isSetting;
+        follows = isValue || (follows && text.empty());
+    }
+    return false;
 }
 
 bool IsGap(std::string_view cell)
@@ -290,6 +330,12 @@ TableSample ReadColumns(const TextRows& rows)
         if (column.cell < captions.size()) {
             column.caption = captions[column.cell];
             column.role = RoleOf(column.caption);
+            if (column.IsNumeric() || std::ranges::all_of(column.texts, IsGap))
+                continue;
+            if (column.role == ColumnRole::Number)
+                column.role = ColumnRole::Name;
+            else if (column.role > ColumnRole::Other) // the name of an ellipsoid
+                column.role = ColumnRole::Other;
         }
     if (!captions.empty()) // else any value may lack
         std::erase_if(columns, [](const TableColumn& column) {
@@ -307,30 +353,18 @@ void JoinWords(TextRows& rows)
     const auto firstPoint = std::ranges::find_if(rows, MayBePoint);
     if (firstPoint == rows.end())
         return;
-    if (!HaveCodes({rows.begin(), firstPoint}))
-        JoinNames({firstPoint, rows.end()});
+    const std::span above(rows.begin(), firstPoint);
+    for (TextRow& row : above)
+        if (HoldsCaptions(row))
+            JoinCaptions(row);
+    AlignPoints(above, {firstPoint, rows.end()});
     const auto isValue = [](const std::string& text) { return ReadValue(text).has_value(); };
     const std::size_t width =
         std::ranges::find_if(*firstPoint | std::views::reverse, isValue).base() -
         firstPoint->begin();
-    for (TextRow& row : std::span(rows.begin(), firstPoint)) {
-        if (!HoldsCaptions(row))
-            continue;
-        TextRow captions;
-        for (const std::string& word : row) {
-            if (!captions.empty() && !captions.back().empty() &&
-                BelongTogether(captions.back(), word))
-                captions.back() += ' ' + word;
-            else
-                captions.push_back(word);
-            const bool isNumbered = word.back() >= '0' && word.back() <= '9';
-            if (RoleOf(captions.back()) == ColumnRole::Coordinate && !isNumbered)
-                captions.emplace_back(); // it stands above two columns
-        }
-        if (captions.size() < width)
-            captions.resize(1); // nobody can tell what stands above what
-        row = std::move(captions);
-    }
+    for (TextRow& row : above)
+        if (row.size() < width && HoldsCaptions(row))
+            row.resize(1); // nobody can tell what stands above what
 }
 
 } // namespace JqAlgorithm

@@ -17,7 +17,9 @@ struct CellValue {
 
 enum class ColumnRole {
     Unknown,
-    Number, ///< of a line or a point
+    Unclear, ///< a caption without a known word
+    Number,  ///< of a line or a point
+    Group,   ///< of points: a road, a pier
     Name,
     Other, ///< no part of a point
     Latitude,
@@ -33,7 +35,7 @@ struct TableColumn {
     std::size_t cell = 0;      ///< its place in the rows
     std::size_t cellCount = 1; ///< 3 where degrees, minutes and seconds have one each
     std::string caption{};
-    ColumnRole role = ColumnRole::Unknown; ///< by the caption
+    ColumnRole role = ColumnRole::Unknown; ///< by the caption, unless the texts prove it wrong
     std::vector<std::string_view> texts{}; ///< of the first rows that may be points
     std::vector<std::optional<CellValue>> values{};
 
@@ -50,9 +52,9 @@ struct TableSample {
     std::size_t firstRow = 0; ///< the captions or the first point, below titles and notes
 };
 
-/// Land offices put lines such as "带号=39" above their points, and before each parcel one that
-/// ends in "@".
-bool IsSetting(const JqDomain::TextRow& row);
+/// Whether two values stand side by side, but for empty cells. Land offices put lines such as
+/// "带号=39" above their points, and before each parcel one that ends in "@".
+bool MayBePoint(const JqDomain::TextRow& row);
 
 /// Whether a cell says that a value lacks.
 bool IsGap(std::string_view cell);

@@ -37,22 +37,28 @@ bool TellsPointsApart(const TableColumn& column)
     return 4 * texts.size() > 3 * column.texts.size();
 }
 
-std::size_t FindName(const TableColumns& columns, const TablePlace& place)
+/// A caption tells, or else the first column that tells the points apart and doesn't count them.
+std::size_t FindName(const TableColumns& columns, const TablePlace& place, bool isFromMapping)
 {
-    const auto named = std::ranges::find_if(columns, [](const TableColumn& column) {
-        return column.role == ColumnRole::Name ||
-               (column.role == ColumnRole::Number && !column.IsNumeric());
-    });
-    if (named != columns.end())
-        return named - columns.begin();
+    const auto find = [&](ColumnRole role) -> std::size_t {
+        return std::ranges::find(columns, role, &TableColumn::role) - columns.begin();
+    };
+    const std::size_t name = find(ColumnRole::Name), group = find(ColumnRole::Group);
+    if (name < place.first() || (name < columns.size() && group >= place.first()))
+        return name;
     JqShared::Require(place.first() > 0, "表格没有点名：第一列就是坐标，请在前面加一列点名");
-    // One point alone doesn't tell a name from a code, which mapping programs write before the
-    // east.
-    const bool hasCode = columns[0].texts.size() == 1 && columns[0].caption.empty() &&
-                         place.north > place.east && place.kind != CoordinateKind::Geodetic;
-    return place.first() > 1 && !hasCode && columns[1].role < ColumnRole::Other &&
-           TellsPointsApart(columns[1]) &&
-           (HoldsRunningNumbers(columns[0]) || !TellsPointsApart(columns[0]));
+    // Mapping programs write codes before the east. One point alone doesn't tell them from names.
+    const bool hasCodes =
+        columns[0].caption.empty() && place.first() == 2 &&
+        (isFromMapping || (columns[0].texts.size() == 1 && place.north > place.east &&
+                           place.kind != CoordinateKind::Geodetic));
+    const auto fault = [&](const TableColumn& column) {
+        return 4 * (column.role >= ColumnRole::Other) + 2 * !TellsPointsApart(column) +
+               (HoldsRunningNumbers(column) && !hasCodes);
+    };
+    return std::ranges::min_element(columns.begin(), columns.begin() + long(place.first()), {},
+                                    fault) -
+           columns.begin();
 }
 
 /// Whether nothing tells which coordinate is north: a code stands before them, as in the files of
@@ -119,26 +125,6 @@ void Rearrange(TextRow& row, const Arrangement& arrangement)
     row = std::move(arranged);
 }
 
-/// How many of a point's three values a row seems to have, though they may not read. None when its
-/// second or third cell is a word.
-int CountValues(const TextRow& row)
-{
-    int count = 0;
-    if (IsSetting(row))
-        return 0;
-    for (std::size_t i = 1; i < std::min<std::size_t>(row.size(), 4); ++i) {
-        constexpr unsigned char chineseLead = 0xE4; // 2024年5月
-        const bool isNumeric =
-            row[i].find_first_of("0123456789") == row[i].find_first_not_of("+-.") &&
-            !row[i].empty() &&
-            std::ranges::none_of(row[i], [](unsigned char c) { return c >= chineseLead; });
-        if (i < 3 && !isNumeric && !row[i].empty())
-            return 0;
-        count += isNumeric;
-    }
-    return count;
-}
-
 /// For the user, who may not expect another order.
 std::string Description(const Arrangement& arrangement, const std::vector<TablePlace>& places)
 {
@@ -166,13 +152,20 @@ bool MayBePacked(const TableColumns& columns, const TablePlace& place)
     const auto hasNumber = [](const auto& value) { return value.has_value(); };
     double chance = 1;
     for (const std::size_t i : {place.north, place.east}) {
-        if (columns[i].caption.find("°") != std::string::npos)
+        const auto names = [&](const char* unit) {
+            return columns[i].caption.find(unit) != std::string::npos;
+        };
+        if (names("′") || names("分"))
+            chance /= 10;
+        else if (names("°"))
             return false;
         for (const double unit : {1e2, 1e4}) {
             std::set<int> tens;
             for (const auto& value : columns[i].values | std::views::filter(hasNumber)) {
+                if (value->isAngle || std::abs(value->number) > 180)
+                    return false;
                 const int part = int(std::abs(value->number) * unit + 1e-6) % 100;
-                if (value->isAngle || std::abs(value->number) > 180 || part >= 60)
+                if (part >= 60)
                     return false;
                 if (tens.insert(part / 10).second) // the next of six digits out of ten
                     chance *= (7. - double(tens.size())) / (11. - double(tens.size()));
@@ -184,28 +177,30 @@ bool MayBePacked(const TableColumns& columns, const TablePlace& place)
 
 /// Where each cell of a point comes from; nothing without points. Says what the user should know.
 Arrangement Decide(const TableColumns& columns, std::optional<CoordinateKind> wanted,
-                   TableNotes& notes)
+                   bool isFromMapping, TableNotes& notes)
 {
     std::vector<TablePlace> places = FindPlaces(columns);
     if (places.empty())
         return {};
-    const std::size_t name = FindName(columns, places[0]);
+    const std::size_t name = FindName(columns, places[0], isFromMapping);
     JqShared::Require(!HasPointsBeside(columns, name),
                       "表格一行有两个点：请把右边的点移到左边各列的下面");
     if (IsOrderOpen(columns, name, places)) {
-        const bool isEastFirst = std::ranges::all_of(columns[1].texts, &std::string_view::empty);
-        if (isEastFirst) // as mapping programs mostly leave the codes
+        const bool isEastFirst = // mapping programs mostly leave the codes
+            isFromMapping || std::ranges::all_of(columns[1].texts, &std::string_view::empty);
+        if (isEastFirst)
             std::swap(places[0].north, places[0].east);
-        notes.doubt =
-            isEastFirst
-                ? "表格没有列名，已按先东坐标、后北坐标读取。如果北坐标在前，请在第一行写上列名再导入"
-                : "表格没有列名，已按先北坐标、后东坐标读取。如果东坐标在前，请在第一行写上列名再导入";
+        notes.doubt = isEastFirst
+                          ? "已按成图软件的格式读取：第 3 列是东坐标 Y，第 4 列是北坐标 X。"
+                            "如果不是，请在第一行写上列名再导入"
+                          : "看不出哪一列是北坐标：表格没有列名，数值也无法判断。已把第 3 列"
+                            "当作北坐标 X，请核对；如果不是，请在第一行写上列名再导入";
     } else if (places[0].north == 1 && MayBeCode(columns, 1)) {
         notes.doubt = "表格没有列名，第 2 列已读作北坐标。如果它不是坐标，请在第一行写上列名再导入";
     }
-    if (wanted && places[0].kind && places[0].kind != wanted)
-        std::ranges::stable_partition(
-            places, [&](const TablePlace& place) { return place.kind == wanted; });
+    const auto chosen = std::ranges::find(places, wanted, &TablePlace::kind);
+    if (wanted && places[0].kind && chosen != places.end())
+        std::rotate(places.begin(), chosen, chosen + 1);
     places.resize(std::min<std::size_t>(places.size(), 2)); // a point and what it corresponds to
     const auto kind = places[0].kind ? places[0].kind : wanted;
     if (kind == CoordinateKind::Geodetic && MayBePacked(columns, places[0]))
@@ -221,11 +216,12 @@ Arrangement Decide(const TableColumns& columns, std::optional<CoordinateKind> wa
 
 } // namespace
 
-TableNotes ArrangePointTable(TextRows& rows, std::optional<CoordinateKind> wanted)
+TableNotes ArrangePointTable(TextRows& rows, std::optional<CoordinateKind> wanted,
+                             bool isFromMapping)
 {
     const auto [columns, firstRow] = ReadColumns(rows);
     TableNotes notes;
-    const Arrangement arrangement = Decide(columns, wanted, notes);
+    const Arrangement arrangement = Decide(columns, wanted, isFromMapping, notes);
     const bool isAsItStands =
         arrangement.empty() || (notes.columns.empty() && arrangement.size() == columns.size());
     JqShared::ParallelForBlocks(rows.size(), [&](std::size_t begin, std::size_t end) {
@@ -254,13 +250,19 @@ bool HoldsDegrees(const TextRows& rows)
 
 bool HoldsPoint(const TextRow& row)
 {
-    return CountValues(row) > 0;
+    const auto isWord = [](const std::string& text) {
+        constexpr unsigned char chineseLead = 0xE4; // 2024年5月
+        return text.find_first_of("0123456789") != text.find_first_not_of("+-.") ||
+               std::ranges::any_of(text, [](unsigned char c) { return c >= chineseLead; });
+    };
+    auto cells = row | std::views::drop(1) | std::views::take(3);
+    return MayBePoint(row) || (std::ranges::none_of(cells, isWord) &&
+                               !std::ranges::all_of(cells, &std::string::empty));
 }
 
 std::size_t CountCaptionRows(const TextRows& rows)
 {
-    const auto isPoint = [](const TextRow& row) { return CountValues(row) > 1; };
-    return std::ranges::find_if(rows, isPoint) - rows.begin();
+    return std::ranges::find_if(rows, MayBePoint) - rows.begin();
 }
 
 } // namespace JqAlgorithm

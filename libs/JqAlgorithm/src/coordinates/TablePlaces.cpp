@@ -13,6 +13,8 @@ using namespace JqDomain;
 
 namespace {
 
+constexpr double HighestPoint = 1e4;
+
 /// Whether two values can only be a latitude and a longitude of China.
 bool AreDegreesOfChina(const CellValue& latitude, const CellValue& longitude)
 {
@@ -23,13 +25,15 @@ bool AreDegreesOfChina(const CellValue& latitude, const CellValue& longitude)
            longitude.number < 136;
 }
 
-/// The same for a northing and an easting on the country's planes, without or with a zone number:
-/// no easting has 3,456,789 m. A city's or a site's own numbers prove nothing.
+/// The same for a northing and an easting on the country's planes, without or with a zone number,
+/// and also without the usual 500 km: no easting has 3,456,789 m. A city's or a site's own numbers
+/// prove nothing.
 bool AreMetresOfChina(const CellValue& north, const CellValue& east)
 {
-    const double inZone = east.number - 1e6 * ZoneNumber(east.number);
+    const double inZone = std::abs(east.number - 1e6 * ZoneNumber(east.number));
+    const double least = north.decimals > 0 ? HighestPoint : 1e5; // names are whole, too
     return !north.isAngle && !east.isAngle && (north.decimals > 0) == (east.decimals > 0) &&
-           north.number > 1.5e6 && north.number < 6e6 && inZone > 1e5 && inZone < 9e5;
+           north.number > 1.5e6 && north.number < 6e6 && inZone > least && inZone < 9e5;
 }
 
 /// Whether three columns hold coordinates that count from the Earth's centre.
@@ -88,11 +92,10 @@ std::vector<TablePlace> NamedPlaces(const TableColumns& columns)
 /// Words and what is farther than any mountain are no heights, but all may lack.
 bool MayBeHeight(const TableColumns& columns, std::size_t i)
 {
-    constexpr double Highest = 1e4;
     if (i >= columns.size())
         return false;
     const auto isHeight = [](const auto& value) {
-        return value && !value->isAngle && std::abs(value->number) < Highest;
+        return value && !value->isAngle && std::abs(value->number) < HighestPoint;
     };
     return std::ranges::any_of(columns[i].values, isHeight) ||
            (i > 2 && AreGeocentric(columns, i - 2)) || std::ranges::all_of(columns[i].texts, IsGap);
@@ -139,7 +142,8 @@ std::size_t FirstByPosition(const TableColumns& columns)
         if (ProofOf(columns, i, i + 1) != Proof::None || AreGeocentric(columns, i))
             return false;
         const bool hasHeight = MayBeHeight(columns, i + 2);
-        if (ProofOf(columns, i + 1, i + 2) != Proof::None) // an easting and its height may seem so
+        if (ProofOf(columns, i + 1, i + 2) != Proof::None &&
+            ProofOf(columns, i + 2, i + 3) == Proof::None) // an easting and its height may seem so
             return !columns[i].HasDecimals() || !hasHeight;
         const bool isTooSmall = MayBeHeight(columns, i) && !MayBeHeight(columns, i + 1);
         const std::size_t lengths = CountLengths(columns, i + 1);
@@ -169,9 +173,6 @@ std::vector<TablePlace> PlacesByPosition(const TableColumns& columns)
         i += 2;
         if (MayBeHeight(columns, i))
             places.back().height = i++;
-        else if (const std::size_t first = places[0].first();
-                 first > 1 && columns[first - 1].HasDecimals() && MayBeHeight(columns, first - 1))
-            places[0].height = first - 1;
     }
     if (places.size() > 1 && !HasValues(columns, places[1])) // spreadsheets save empty columns, too
         places.pop_back();
@@ -271,16 +272,6 @@ std::vector<TablePlace> FindPlaces(const TableColumns& columns)
     if (places.empty())
         places = PlacesByPosition(columns);
     std::ranges::for_each(places, [&](TablePlace& place) { Settle(columns, place); });
-    const auto isUnknown = [](const TableColumn& column) {
-        return column.role == ColumnRole::Unknown && column.IsNumeric();
-    };
-    if (!places.empty() && places[0].first() == 4 &&
-        std::ranges::all_of(std::span(columns).subspan(1, 3), isUnknown)) {
-        TablePlace usual{1, 2, 3}; // the captions may name only the second place
-        Settle(columns, usual);
-        if (usual.kind)
-            places.insert(places.begin(), usual);
-    }
     return places;
 }
 

@@ -44,6 +44,15 @@ TEST(TableLayout, ColumnsTellWhatTheyHold)
         {"a code for all",
          {{"点号", "编码", "X", "Y"}, {"1", "GD", "812.5", "934.2"}, {"2", "GD", "815.5", "931.2"}},
          {"2", "815.5", "931.2"}},
+        {"piles below the numbers of their piers",
+         {{"墩号", "桩号", "X", "Y", "H"},
+          {"0#", "0-1", "812.5", "934.2", "45.6"},
+          {"", "0-2", "815.5", "931.2", "45.7"}},
+         {"0-2", "815.5", "931.2", "45.7"}},
+        {"precisions without a known caption",
+         {{"点名", "纬度", "经度", "大地高", "mB", "mL", "mH"},
+          {"K1", "31.2512345", "117.3512345", "45.6", "2.1", "1.8", "4.3"}},
+         {"K1", "31.2512345", "117.3512345", "45.6"}},
         {"merged cells",
          {{"点号", "X", "", "Y", "H"}, {"K1", "812.5", "", "934.2", "45.6"}},
          {"K1", "812.5", "934.2", "45.6"}},
@@ -218,24 +227,27 @@ TEST(TableLayout, SaysWhatItTookForGranted)
     EXPECT_EQ(notes({{"K", "31.0512", "117.0512", "45"}}).doubt, ""); // may be chance
 }
 
-TEST(TableLayout, ABlankInANameMovesNoCoordinate)
+TEST(TableLayout, BlanksInNamesAndMissingCodesMoveNoCoordinate)
 {
     const struct {
-        TextRow captions, row;
-        bool isName;
+        TextRow captions, names, joined, others;
     } cases[] = {
-        {{"点名", "X", "Y", "H"}, {"GPS", "1", "3456789.1", "512345.6", "20"}, true},
-        {{"点名", "X", "Y", "H"}, {"BM1", "1", "3456789.1", "512345.6", "20"}, false},
-        {{"点名", "编码", "X", "Y"}, {"王庄", "1", "3456789.1", "512345.6", "20"}, false},
-        {{"点名", "X", "Y", "H"}, {"王庄", "95", "98.2", "101.3", "20"}, false},
+        {{"点名", "X", "Y", "H"}, {"GPS", "1"}, {"GPS 1"}, {"BM2"}},
+        {{"点名", "X", "Y", "H"}, {"BM1", "1"}, {"BM1"}, {"BM2"}},
+        {{"点名", "X", "Y", "H"}, {"BM1", "GD"}, {"BM1"}, {"BM2"}},
+        {{"点名", "编码", "X", "Y"}, {"王庄", "1"}, {"王庄", "1"}, {"BM2", ""}},
     };
-    for (const auto& [captions, row, isName] : cases) {
-        SCOPED_TRACE(captions[1] + row[0]);
-        TextRows rows{captions, row, {"BM2", "3456889.1", "512545.6", "22.1"}};
+    const auto row = [](TextRow names, const TextRow& values) {
+        names.insert(names.end(), values.begin(), values.end());
+        return names;
+    };
+    const TextRow first{"3456789.1", "512345.6", "20"}, second{"3456889.1", "512545.6", "22.1"};
+    for (const auto& [captions, names, joined, others] : cases) {
+        SCOPED_TRACE(captions[1] + names[0] + names[1]);
+        TextRows rows{captions, row(names, first), row({"BM2"}, second)};
         JoinWords(rows);
-        const TextRow joined{row[0] + " " + row[1], row[2], row[3], row[4]};
-        EXPECT_EQ(rows[1], isName ? joined : row);
-        EXPECT_EQ(rows[2], (TextRow{"BM2", "3456889.1", "512545.6", "22.1"}));
+        EXPECT_EQ(rows[1], row(joined, first));
+        EXPECT_EQ(rows[2], row(others, second));
     }
 }
 

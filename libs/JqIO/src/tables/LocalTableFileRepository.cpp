@@ -90,7 +90,9 @@ TableReadResult LocalTableFileRepository::ReadPoints(const std::string& path,
     read.success = read.success && JqShared::Attempt(&read.message, [&] {
                        if (read.isPartedByBlanks)
                            JqAlgorithm::JoinWords(read.cells);
-                       read.notes = JqAlgorithm::ArrangePointTable(read.cells, kind);
+                       const bool isFromMapping =
+                           QFileInfo(ToQString(path)).suffix().toLower() == "dat";
+                       read.notes = JqAlgorithm::ArrangePointTable(read.cells, kind, isFromMapping);
                    });
     read.rows = int(read.cells.size());
     return read;
