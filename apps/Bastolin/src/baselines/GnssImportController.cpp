@@ -286,7 +286,7 @@ bool GnssImportController::importResultPath(const QString& path, bool controlPoi
 {
     if (m_state.isBusy() || !m_state.hasProject() || !mayCorrect(path, controlPoints))
         return false;
-    std::string notes;
+    JqDomain::TableNotes notes;
     const std::string error = m_context.jobs.await([&](GnssProjectController& controller) {
         return controller.ImportNetworkFile(ToUtf8StdString(path), controlPoints, &notes);
     });
@@ -298,7 +298,9 @@ bool GnssImportController::importResultPath(const QString& path, bool controlPoi
     JqShared::RememberLastDirectory(path, ResultChooser(controlPoints).key);
     m_state.appendLog((controlPoints ? "控制点导入完成，正在自动计算残差"
                                      : "基线导入完成，当前按 CGCS2000 处理") +
-                      ToQString(notes));
+                      ToQString(notes.Lines()));
+    if (controlPoints)
+        emit m_context.requests.controlPointsImported(notes);
     m_state.refresh();
     m_context.pages.showPage(controlPoints ? GnssPageId::Controls : GnssPageId::Baselines);
     if (const auto& controls = m_state.project().controls; controlPoints && !controls.empty()) {

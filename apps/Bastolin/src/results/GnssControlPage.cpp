@@ -7,9 +7,11 @@
 #include "tables/CoordinateTexts.h"
 #include "tables/SwitchColumn.h"
 #include "tables/TableSelection.h"
+#include "window/DialogWidgets.h"
 #include "window/GnssIcons.h"
 
 #include <QHeaderView>
+#include <QLabel>
 #include <QMenu>
 #include <QSplitter>
 
@@ -62,8 +64,10 @@ GnssControlPage::GnssControlPage(GnssContext& context)
       m_residuals(new GnssControlResidualTabs(context))
 {
     setObjectName("gnssControlPage");
-    QWidget* points =
-        Panel(Padded(Column({CreateAngleDisplayBar(m_table, 3, 4), Grow(m_table)}), 0, 6));
+    QLabel* importNotes = MakeTextLabel();
+    QWidget* points = Panel(Padded(
+        Column({Row({Grow(importNotes), CreateAngleDisplayButton(m_table, 3, 4)}), Grow(m_table)}),
+        0, 6));
     auto* split = new QSplitter(Qt::Vertical);
     split->setChildrenCollapsible(false);
     for (QWidget* half : std::initializer_list<QWidget*>{points, m_residuals}) {
@@ -77,6 +81,12 @@ GnssControlPage::GnssControlPage(GnssContext& context)
 
     connectTable();
     connect(&state(), &GnssStateController::screeningChanged, this, [this] { markStale(); });
+    connect(&state(), &GnssStateController::projectReplaced, importNotes, &QLabel::clear);
+    connect(&context.requests, &GnssRequests::controlPointsImported, importNotes,
+            [importNotes](const JqDomain::TableNotes& notes) {
+                importNotes->setText(ToQString(notes.Lines()).trimmed());
+                importNotes->setStyleSheet(notes.doubt.empty() ? "" : "color:#c99430");
+            });
 }
 
 void GnssControlPage::connectTable()

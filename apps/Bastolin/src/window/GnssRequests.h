@@ -2,6 +2,7 @@
 
 #include "gnss/ConversionRecords.h"
 #include "gnss/TrajectoryRecords.h"
+#include "tables/TableRecords.h"
 
 #include <QObject>
 #include <QPoint>
@@ -52,6 +53,7 @@ signals:
     void toggleControlColumn(int column);
 
     // results/
+    void controlPointsImported(const JqDomain::TableNotes& notes);
     /// The network picture, with what is selected in view.
     void showSelectionInNetwork();
     void calculatePlanes(bool segment, bool onePointOneDirection);

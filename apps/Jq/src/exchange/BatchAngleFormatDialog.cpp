@@ -44,6 +44,7 @@ struct BatchAngleFormatDialog::Impl {
     QLabel* status = new QLabel("尚未导入数据");
     QPushButton* exportButton = new QPushButton("导出结果...");
     JqDomain::BatchAngleTable data;
+    QString notes; // about its reading
 
     JqDomain::AngleNotation notation() const
     {
@@ -108,9 +109,10 @@ void BatchAngleFormatDialog::importData()
         return;
     }
     m->data = std::move(parsed);
+    m->notes = ToQString(file.notes.Lines());
+    m->status->setStyleSheet(file.notes.doubt.empty() ? "" : "color: #c99430;");
     m->source->setText(path);
     refreshTable();
-    m->status->setText(m->status->text() + ToQString(file.notes.Lines()));
 }
 
 void BatchAngleFormatDialog::refreshTable()
@@ -130,7 +132,8 @@ void BatchAngleFormatDialog::refreshTable()
     }
     m->table->resizeColumnToContents(0);
     m->status->setText(
-        QString("有效 %1 行，忽略 %2 行").arg(m->data.rows.size()).arg(m->data.ignoredRows));
+        QString("有效 %1 行，忽略 %2 行").arg(m->data.rows.size()).arg(m->data.ignoredRows) +
+        m->notes);
     m->exportButton->setEnabled(!m->data.rows.empty());
 }
 

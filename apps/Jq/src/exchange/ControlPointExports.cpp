@@ -56,7 +56,9 @@ bool Report(HubWindow& hub, const Result& result)
 {
     const QString message = ToQString(result.message);
     if (result.success) {
-        hub.logInfo(message + ToQString(result.remark.empty() ? "" : "。" + result.remark));
+        hub.logInfo(message);
+        if (!result.remark.empty())
+            hub.logWarning(ToQString(result.remark));
     } else {
         hub.logError(message);
         QMessageBox::warning(&hub, "导出失败", message);
@@ -81,13 +83,15 @@ void ExportControlPointKml(HubWindow& hub)
                               "KmlExport/Input"});
     if (input.isEmpty())
         return;
-    std::vector<JqDomain::KmlControlPoint> points;
-    QString message;
-    if (!JqIO::ReadKmlControlPoints(input, points, message)) {
+    QString message, doubt;
+    const auto points = JqIO::ReadKmlControlPoints(input, message, doubt);
+    if (points.empty()) {
         QMessageBox::warning(&hub, "读取失败", message);
         return;
     }
     hub.logInfo(message);
+    if (!doubt.isEmpty())
+        hub.logWarning(doubt);
 
     const QString output =
         ChooseSaveFile(&hub, {"保存 KML 文件", "KML 文件 (*.kml);;所有文件 (*.*)",

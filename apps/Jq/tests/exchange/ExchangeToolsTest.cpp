@@ -188,6 +188,18 @@ TEST(AngleTools, ATableIsExportedInTheChosenNotation)
     EXPECT_EQ(answers.lastBox().title, "导出失败");
 }
 
+TEST(AngleTools, ADoubtStaysWhenTheFormatChanges)
+{
+    const TempFolder folder;
+    ModalAnswers answers;
+    Jq::BatchAngleFormatDialog dialog;
+    answers.choose(
+        folder.write("点.csv", "点名,纬度(度分秒),经度(度分秒),高程\nA1,31.1540,117.1703,12.3\n"));
+    press(dialog, "导入数据...");
+    selectEntry(dialog, "输出格式:", "度.度");
+    EXPECT_TRUE(showsText(dialog, "是按十进制度读取的"));
+}
+
 TEST(ControlPointExports, TheSampleGoesThroughEveryAction)
 {
     const TempFolder folder;

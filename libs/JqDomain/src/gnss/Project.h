@@ -5,6 +5,7 @@
 #include "gnss/DroneFlightRecords.h"
 #include "gnss/NetworkRecords.h"
 #include "gnss/ObservationRecords.h"
+#include "tables/TableRecords.h"
 
 #include <array>
 #include <map>
@@ -70,6 +71,7 @@ struct [[nodiscard]] ProjectReadResult {
     bool success = false;
     std::string message;
     Project project;
+    TableNotes notes{}; // of a table of control points
 };
 
 } // namespace JqDomain::Gnss

@@ -98,23 +98,23 @@ void WriteOutline(QXmlStreamWriter& xml, const KmlControlPoint& point)
 
 } // namespace
 
-bool ReadKmlControlPoints(const QString& path, std::vector<KmlControlPoint>& points,
-                          QString& message)
+std::vector<KmlControlPoint> ReadKmlControlPoints(const QString& path, QString& message,
+                                                  QString& doubt)
 {
     const auto file = LocalTableFileRepository::ReadPoints(path.toStdString(),
                                                            JqDomain::CoordinateKind::Geodetic);
     if (!file.success) {
         message = ToQString(file.message);
-        return false;
+        return {};
     }
-    const auto table = ParseKmlControlPoints(file.cells);
-    points = table.points;
+    const auto [points, ignoredRows] = ParseKmlControlPoints(file.cells);
     message = QString(points.empty() ? "未读取到任何有效控制点数据（有效 %1 行，忽略 %2 行）"
                                      : "读取 %1 个控制点（有效 %1 行，忽略 %2 行）")
                   .arg(points.size())
-                  .arg(table.ignoredRows) +
-              ToQString(file.notes.Lines());
-    return !points.empty();
+                  .arg(ignoredRows) +
+              ToQString(JqDomain::TableNotes{file.notes.columns}.Lines());
+    doubt = ToQString(file.notes.doubt);
+    return points;
 }
 
 bool WriteControlPointKml(const std::vector<KmlControlPoint>& points, const QString& path,

@@ -6,10 +6,10 @@
 
 namespace JqIO {
 
-/// `message` gets the summary, or why there is no point.
-[[nodiscard]] bool ReadKmlControlPoints(const QString& path,
-                                        std::vector<JqDomain::KmlControlPoint>& points,
-                                        QString& message);
+/// `message` gets the summary, or why there is no point; `doubt` what may have been meant
+/// otherwise.
+[[nodiscard]] std::vector<JqDomain::KmlControlPoint>
+ReadKmlControlPoints(const QString& path, QString& message, QString& doubt);
 
 /// Each point as a label with a red square and cross of about two metres on the ground.
 [[nodiscard]] bool WriteControlPointKml(const std::vector<JqDomain::KmlControlPoint>& points,

@@ -11,7 +11,6 @@ template <class Point>
 struct PointTable {
     std::vector<Point> points;
     int ignoredRows = 0;
-    std::string notes{}; ///< further lines for the user, from whoever read the file
 };
 
 /// Recognises the notation of each cell by itself.

@@ -49,7 +49,7 @@ ControlPointStakeoutExportResult
 ControlPointStakeoutExportService::Export(const InputOutputPaths& request)
 {
     return Guarded<ControlPointStakeoutExportResult>([&] {
-        const auto [points, ignoredRows, notes] =
+        const auto [points, ignoredRows, reading, remark] =
             ReadPointPairs(request.inputPath, request.outputPath);
         Require(!points.empty(), "控制点成果中没有可导出的有效数据");
         const double meridian = StakeoutCentralMeridian(points);
@@ -63,9 +63,9 @@ ControlPointStakeoutExportService::Export(const InputOutputPaths& request)
             meridian,
             text,
             file.path,
-            "标准2000和施工展点已完成，点数=" + std::to_string(points.size()) + "，中央子午线=" +
-                FormatFixedNumber(meridian, 0) + "度" + IgnoredRowsText(ignoredRows) + notes,
-            IncompletePairsText(points)};
+            "标准2000和施工展点已完成，点数=" + std::to_string(points.size()) +
+                "，中央子午线=" + FormatFixedNumber(meridian, 0) + "度" + reading,
+            remark};
     });
 }
 

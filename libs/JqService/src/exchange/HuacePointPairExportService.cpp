@@ -11,7 +11,7 @@ HuacePointPairExportResult
 HuacePointPairExportService::Export(const HuacePointPairExportRequest& request)
 {
     return Guarded<HuacePointPairExportResult>([&] {
-        const auto [points, ignoredRows, notes] =
+        const auto [points, ignoredRows, reading, remark] =
             ReadPointPairs(request.inputPath, request.outputPath);
         Require(!points.empty(), "控制点成果中没有可导出的有效点对");
         const auto file = Files::Write(request.outputPath, request.format, points);
@@ -23,9 +23,8 @@ HuacePointPairExportService::Export(const HuacePointPairExportRequest& request)
                                           int(points.size()),
                                           ignoredRows,
                                           file.path,
-                                          done + std::to_string(points.size()) +
-                                              IgnoredRowsText(ignoredRows) + notes,
-                                          IncompletePairsText(points)};
+                                          done + std::to_string(points.size()) + reading,
+                                          remark};
     });
 }
 

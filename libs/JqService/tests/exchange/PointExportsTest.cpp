@@ -122,11 +122,10 @@ TEST_F(PointExports, AControllerFitsOnlyWhatIsKnown)
 
 TEST_F(PointExports, KmlKnowsTheSouthAndCatchesSwappedColumns)
 {
-    std::vector<KmlControlPoint> points;
-    QString message;
-    ASSERT_TRUE(JqIO::ReadKmlControlPoints(
+    QString message, doubt;
+    const auto points = JqIO::ReadKmlControlPoints(
         folder.write("in.csv", "Name,B,L,H\nA<1,39,116,50\nB,39.5S,W70,0\nC,116,39,0\nD,1,2\n"),
-        points, message));
+        message, doubt);
     EXPECT_EQ(message, "读取 2 个控制点（有效 2 行，忽略 2 行）");
     ASSERT_TRUE(JqIO::WriteControlPointKml(points, folder.path("a.kml"), message));
     const QByteArray kml = folder.read("a.kml");

@@ -180,12 +180,12 @@ std::size_t GnssProjectController::DeleteBaselines(const Ids& ids)
 }
 
 std::string GnssProjectController::ImportNetworkFile(const std::string& path, bool controlPoints,
-                                                     std::string* notes)
+                                                     JqDomain::TableNotes* notes)
 {
     return Edit([&](ProjectRecord& project) -> std::optional<Change> {
-        const std::string lines = TakeNetworkFile(project, path, controlPoints);
+        const auto read = TakeNetworkFile(project, path, controlPoints);
         if (notes)
-            *notes = lines;
+            *notes = read;
         if (project == m_project)
             return {};
         ApplySuggestedCentralMeridian(project);

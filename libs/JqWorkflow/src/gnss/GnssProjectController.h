@@ -151,10 +151,9 @@ public:
     /// Removes tasks and baselines for good, and returns how many ids that were. On 0, `LastError`
     /// tells a failure from no match.
     [[nodiscard]] std::size_t DeleteBaselines(const Ids& ids);
-    /// Adds a file's baselines or control points; known points take its coordinates. `notes` gets
-    /// further lines for the user's log.
+    /// Adds a file's baselines or control points; known points take its coordinates.
     [[nodiscard]] std::string ImportNetworkFile(const std::string& path, bool controlPoints,
-                                                std::string* notes = nullptr);
+                                                JqDomain::TableNotes* notes = nullptr);
 
     // ---- Observation import. A job calls GnssProcessingService::Import and then the static step
     // on its copy of the project.

@@ -155,7 +155,7 @@ void AppendStations(Project& project, const std::vector<ApproximateStation>& imp
 
 } // namespace
 
-std::string TakeNetworkFile(Project& project, const std::string& path, bool controlPoints)
+JqDomain::TableNotes TakeNetworkFile(Project& project, const std::string& path, bool controlPoints)
 {
     ProjectReadResult imported = GnssAdjustmentService::ImportTable(path, controlPoints);
     Require(imported.success, imported.message);
@@ -166,7 +166,7 @@ std::string TakeNetworkFile(Project& project, const std::string& path, bool cont
         JqAlgorithm::Gnss::TakeImportedBaselines(project, imported.project.importedBaselines);
         AppendStations(project, imported.project.approximateStations);
     }
-    return imported.message;
+    return imported.notes;
 }
 
 std::vector<std::string> RecordsCorrectedBy(const std::string& path, const Project& project,

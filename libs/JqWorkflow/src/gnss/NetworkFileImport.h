@@ -4,11 +4,11 @@
 
 namespace JqWorkflow {
 
-/// Adds a file's control points or baselines, or throws. Returns further lines for the user's log.
+/// Adds a file's control points or baselines, or throws. Returns what the user should know.
 /// A control point that the project has already takes the coordinates from the file, and keeps its
 /// constraints and weights; a baseline that was solved anew takes the vector, and keeps its use.
-std::string TakeNetworkFile(JqDomain::Gnss::Project& project, const std::string& path,
-                            bool controlPoints);
+JqDomain::TableNotes TakeNetworkFile(JqDomain::Gnss::Project& project, const std::string& path,
+                                     bool controlPoints);
 
 /// The project's control points or baselines for which a file has other numbers than were given;
 /// known coordinates with their difference, "P3（相差 0.120 m）". Empty for a file that can't be

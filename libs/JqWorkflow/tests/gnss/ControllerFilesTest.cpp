@@ -78,11 +78,12 @@ TEST_F(ExampleProject, AnImportThatDoesNotFitChangesNothing)
 
 TEST_F(ExampleProject, AControlFileInAnotherOrderTellsHowItWasRead)
 {
-    std::string notes;
+    JqDomain::TableNotes notes;
     ASSERT_EQ(controller.ImportNetworkFile(table("点名,大地高,纬度,经度\nK9,70,30.2,114\n"), true,
                                            &notes),
               "");
-    EXPECT_EQ(notes, "\n各列的读法：点名＝第 1 列，纬度＝第 3 列，经度＝第 4 列，高＝第 2 列");
+    EXPECT_EQ(notes.columns,
+              "各列的读法：点名＝第 1 列，纬度＝第 3 列，经度＝第 4 列，高＝第 2 列");
 }
 
 TEST_F(ExampleProject, ACorrectedControlFileMovesKnownPointsAndKeepsWhatTheUserChose)

@@ -191,7 +191,7 @@ ProjectReadResult ImportControlPointTable(const std::string& path)
                 .project = ImportCsvNetwork(BaselineText(path), NetworkFileKind::ControlPoints)};
         ProjectReadResult result;
         result.project.controls = ReadControls(table.cells, AbsolutePath(path));
-        result.message = table.notes.Lines();
+        result.notes = table.notes;
         result.success = true;
         return result;
     });
