@@ -43,7 +43,7 @@ ColumnRole RoleOf(std::string_view caption)
         {East, "横"},
         {Height, "高差"}, // from a site's own zero
         {Other,
-         "σ 增量 改正 图幅 图号 地块 宗地 圈 长 角 径 距 深 差 异常 精度 级 码 类 仪 镜 觇 天线 量 注 说明 日期 时间 中央 "
+         "σ 增量 改正 图幅 图号 地块 宗地 圈 长 方位 径 距 深 差 异常 精度 级 码 类 仪 镜 觇 天线 量 注 说明 日期 时间 中央 "
          "基站 基准站 后视 连接 描述 边桩 BASE HZ RMS DOP CLASS CODE DATE TIME ANT"},
         {Latitude, "纬 LAT"},
         {Longitude, "经 LON LNG"},
@@ -153,15 +153,12 @@ bool BelongTogether(const std::string& word, const std::string& next)
 {
     using enum ColumnRole;
     const ColumnRole first = RoleOf(word), second = RoleOf(next);
-    const auto isAscii = [](const std::string& text) { return text[0] > 0; };
-    const auto isSign = [](const std::string& text) { return text.size() == 3 && text[2] < 0; };
+    const bool isAscii = next[0] > 0;
     return next.starts_with('(') || next.starts_with("（") ||
-           (first == Name && (second == Name || second == Number) &&
-            (isAscii(word) || isSign(word))) ||
-           (first >= Height && second >= Height && isAscii(next)) ||
+           (first == Name && (second == Name || second == Number)) ||
+           (first >= Height && second >= Height && isAscii) ||
            ((first == North || first == East) &&
-            (second == Coordinate || (second == first && isAscii(next)))) ||
-           (isSign(word) && isSign(next) && second < Latitude);
+            (second == Coordinate || (second == first && isAscii)));
 }
 
 void JoinCaptions(TextRow& row)
@@ -172,8 +169,7 @@ void JoinCaptions(TextRow& row)
             captions.back() += ' ' + word;
         else
             captions.push_back(word);
-        const bool isNumbered = word.find_last_of("0123456789") + 1 == word.size();
-        if (RoleOf(captions.back()) == ColumnRole::Coordinate && !isNumbered)
+        if (RoleOf(captions.back()) == ColumnRole::Coordinate)
             captions.emplace_back(); // it stands above two columns
     }
     row = std::move(captions);
@@ -210,57 +206,64 @@ void JoinName(TextRow& row, std::size_t coordinates)
     row.erase(row.begin() + std::ptrdiff_t(i) + 1);
 }
 
-/// Puts the coordinates of all points into the same columns. Blanks in names and codes that not all
-/// points have move both their beginning and their end; whole numbers and missing heights only one.
+/// Where the values end that begin with the coordinates.
+std::size_t FindEnd(const TextRow& row)
+{
+    std::size_t end = FindCoordinates(row);
+    while (end < row.size() && ReadValue(row[end]))
+        ++end;
+    return end;
+}
+
+/// Whether blanks part a name from its number, and not the number of a line or a long code.
+bool IsParted(const TextRow& row)
+{
+    const auto end = row.begin() + std::ptrdiff_t(FindCoordinates(row));
+    const auto word = std::find_if_not(row.begin(), end, HasDigit);
+    const auto number = std::find_if(word, end, HasDigit);
+    return number != end && number->size() < 5 && ReadValue(*number);
+}
+
+/// Puts the coordinates of all points below each other and below their captions. Blanks in names
+/// and codes that not all points have move both ends of the values; whole numbers, missing heights
+/// and remarks only one.
 void AlignPoints(std::span<const TextRow> above, std::span<TextRow> rows)
 {
-    const auto endOfValues = [](const TextRow& row) {
-        std::size_t end = FindCoordinates(row);
-        while (end < row.size() && ReadValue(row[end]))
-            ++end;
-        return end;
-    };
     auto points = rows | std::views::filter(MayBePoint) | std::views::take(EnoughPoints);
-    const TextRow point = *std::ranges::min_element(points, {}, [&](const TextRow& row) {
-        return std::pair(FindCoordinates(row), -long(endOfValues(row)));
+    const TextRow point = *std::ranges::min_element(points, {}, [](const TextRow& row) {
+        return std::pair(FindCoordinates(row), -long(FindEnd(row)));
     });
-    const std::size_t first = FindCoordinates(point), last = endOfValues(point);
+    const std::size_t first = FindCoordinates(point), last = FindEnd(point);
     if (first == point.size())
         return;
+    const auto shift = [&](std::size_t begin, std::size_t end) {
+        return begin > first && end > last ? std::min(begin - first, end - last) : 0;
+    };
     const auto find = [&](const TextRow& row) {
         const std::size_t begin = FindCoordinates(row);
-        const std::size_t end = begin > first && begin < row.size() ? endOfValues(row) : last;
-        return first + (end > last ? std::min(begin - first, end - last) : 0);
+        return begin < row.size() && begin > first ? first + shift(begin, FindEnd(row)) : first;
     };
     std::size_t unused = 0;
     const auto captions = ReadCaptions(above, unused);
-    const auto isCoordinate = [&](std::size_t i) {
-        return i >= captions.size() || RoleOf(captions[i]) > ColumnRole::Other;
+    const auto isCoordinate = [](const std::string& caption) {
+        return RoleOf(caption) > ColumnRole::Other;
     };
-    // Names such as "GPS 1" alone, too
-    const auto isParted = [&](const TextRow& row) {
-        const auto end = row.begin() + std::ptrdiff_t(find(row));
-        const auto number =
-            std::find_if(std::find_if_not(row.begin(), end, HasDigit), end, HasDigit);
-        return number != end && number->size() < 5 && ReadValue(*number);
-    };
-    std::size_t behind = first + 1;
-    while (behind < captions.size() && isCoordinate(behind))
-        ++behind;
-    std::size_t column = first;
-    if (!isCoordinate(first) && isCoordinate(first + 1) &&
-        (behind > last ||
-         std::ranges::any_of(points, [&](const TextRow& row) { return find(row) > first; })))
-        ++column; // for codes
-    else if (last - first > 2 && isCoordinate(first - 1) && std::ranges::all_of(points, isParted))
-        --column;
-    JqShared::ParallelForBlocks(rows.size(), [&](std::size_t begin, std::size_t end) {
-        for (TextRow& row : rows.subspan(begin, end - begin)) {
+    const auto north = std::ranges::find_if(captions, isCoordinate);
+    const auto behind = std::find_if_not(north, captions.end(), isCoordinate);
+    const std::size_t end = behind - captions.begin();
+    std::size_t column = north - captions.begin();
+    if (column < first && end < last && (last - first > 2 || !captions.empty()) &&
+        std::ranges::all_of(points, IsParted))
+        column = first - 1;
+    else if (std::ranges::find(points, column, find) == points.end())
+        column = first + shift(column, end);
+    JqShared::ParallelForBlocks(rows.size(), [&](std::size_t from, std::size_t to) {
+        for (TextRow& row : rows.subspan(from, to - from)) {
             std::size_t found = find(row);
-            if (found < column && found < row.size())
-                row.emplace(row.begin() + std::ptrdiff_t(found));
-            for (; found > column && found < row.size(); --found)
+            for (; found > column; --found)
                 JoinName(row, found);
+            if (found < row.size())
+                row.insert(row.begin() + std::ptrdiff_t(found), column - found, "");
         }
     });
 }

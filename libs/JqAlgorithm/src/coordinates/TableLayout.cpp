@@ -26,39 +26,43 @@ bool HoldsRunningNumbers(const TableColumn& column)
            std::ranges::is_sorted(column.values, std::less_equal(), number);
 }
 
-/// Codes and grades are the same for many points, and dates are no names.
+/// Codes and grades are the same for many points, and dates and times are no names.
 bool TellsPointsApart(const TableColumn& column)
 {
     std::set<std::string_view> texts(column.texts.begin(), column.texts.end());
     std::erase_if(texts, [](std::string_view text) {
         const std::size_t end = text.find_first_of("-/"); // of the year
-        return text.empty() || (end == 4 && text.find(text[end], end + 1) != text.npos);
+        return text.empty() || text.find(':') != text.npos ||
+               (end == 4 && text.find(text[end], end + 1) != text.npos);
     });
     return 4 * texts.size() > 3 * column.texts.size();
 }
 
-/// A caption tells, or else the first column that tells the points apart and doesn't count them.
+/// A caption tells, or else the first column that tells the points apart. One that counts them has
+/// the numbers of the list, or behind a road or a pier those of the points.
 std::size_t FindName(const TableColumns& columns, const TablePlace& place, bool isFromMapping)
 {
+    using enum ColumnRole;
     const auto find = [&](ColumnRole role) -> std::size_t {
         return std::ranges::find(columns, role, &TableColumn::role) - columns.begin();
     };
-    const std::size_t name = find(ColumnRole::Name), group = find(ColumnRole::Group);
-    if (name < place.first() || (name < columns.size() && group >= place.first()))
+    const std::size_t name = find(Name), first = place.first();
+    if (name < first || (name < columns.size() && find(Group) >= first))
         return name;
-    JqShared::Require(place.first() > 0, "表格没有点名：第一列就是坐标，请在前面加一列点名");
+    JqShared::Require(first > 0, "表格没有点名：第一列就是坐标，请在前面加一列点名");
     // Mapping programs write codes before the east. One point alone doesn't tell them from names.
     const bool hasCodes =
-        columns[0].caption.empty() && place.first() == 2 &&
-        (isFromMapping || (columns[0].texts.size() == 1 && place.north > place.east &&
+        columns[0].caption.empty() && first == 2 &&
+        (isFromMapping || (columns[0].texts.size() == 1 && place.first() == place.east &&
                            place.kind != CoordinateKind::Geodetic));
-    const auto fault = [&](const TableColumn& column) {
-        return 4 * (column.role >= ColumnRole::Other) + 2 * !TellsPointsApart(column) +
-               (HoldsRunningNumbers(column) && !hasCodes);
-    };
-    return std::ranges::min_element(columns.begin(), columns.begin() + long(place.first()), {},
-                                    fault) -
-           columns.begin();
+    return std::ranges::min(std::views::iota(std::size_t(0), first), {}, [&](std::size_t i) {
+        const TableColumn& column = columns[i];
+        if (column.role < Other && HoldsRunningNumbers(column) && !hasCodes)
+            return i == 0 ? 3 : 1;
+        if (column.role < Other && TellsPointsApart(column))
+            return 0;
+        return i == 0 || column.role == Group ? 2 : 4;
+    });
 }
 
 /// Whether nothing tells which coordinate is north: a code stands before them, as in the files of
@@ -96,13 +100,12 @@ Arrangement Arrange(const TableColumns& columns, std::size_t name,
                                                place.height ? &columns[*place.height] : nullptr});
         behind = std::max({behind, place.behind(), place.height.value_or(0) + 1});
     }
-    // What is no target mustn't stand where one would.
-    const bool isPair = places.size() > 1;
-    for (; behind < columns.size() && arrangement.back(); ++behind) {
-        if (!isPair && columns[behind].role != ColumnRole::Unknown)
-            break;
+    // What is no target mustn't stand where one would. Saved deformations come as they stand.
+    const auto mayFollow = [&](const TableColumn& column) {
+        return places.size() > 1 || (column.role == ColumnRole::Unknown && !column.caption.empty());
+    };
+    for (; behind < columns.size() && arrangement.back() && mayFollow(columns[behind]); ++behind)
         arrangement.push_back(&columns[behind]);
-    }
     if (!arrangement.back())
         arrangement.pop_back();
     return arrangement;
@@ -186,15 +189,16 @@ Arrangement Decide(const TableColumns& columns, std::optional<CoordinateKind> wa
     JqShared::Require(!HasPointsBeside(columns, name),
                       "表格一行有两个点：请把右边的点移到左边各列的下面");
     if (IsOrderOpen(columns, name, places)) {
-        const bool isEastFirst = // mapping programs mostly leave the codes
-            isFromMapping || std::ranges::all_of(columns[1].texts, &std::string_view::empty);
-        if (isEastFirst)
+        const bool hasCodes = !std::ranges::all_of(columns[1].texts, &std::string_view::empty);
+        if (isFromMapping || !hasCodes) { // mapping programs mostly leave them
             std::swap(places[0].north, places[0].east);
-        notes.doubt = isEastFirst
-                          ? "已按成图软件的格式读取：第 3 列是东坐标 Y，第 4 列是北坐标 X。"
-                            "如果不是，请在第一行写上列名再导入"
-                          : "看不出哪一列是北坐标：表格没有列名，数值也无法判断。已把第 3 列"
-                            "当作北坐标 X，请核对；如果不是，请在第一行写上列名再导入";
+            if (!isFromMapping || hasCodes)
+                notes.doubt = "已按成图软件的格式读取：第 3 列是东坐标 Y，第 4 列是北坐标 X。"
+                              "如果不是，请在第一行写上列名再导入";
+        } else {
+            notes.doubt = "看不出哪一列是北坐标：表格没有列名，数值也无法判断。已把第 3 列"
+                          "当作北坐标 X，请核对；如果不是，请在第一行写上列名再导入";
+        }
     } else if (places[0].north == 1 && MayBeCode(columns, 1)) {
         notes.doubt = "表格没有列名，第 2 列已读作北坐标。如果它不是坐标，请在第一行写上列名再导入";
     }
