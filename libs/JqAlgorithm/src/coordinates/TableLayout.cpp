@@ -100,12 +100,13 @@ Arrangement Arrange(const TableColumns& columns, std::size_t name,
                                                place.height ? &columns[*place.height] : nullptr});
         behind = std::max({behind, place.behind(), place.height.value_or(0) + 1});
     }
-    // What is no target mustn't stand where one would. Saved deformations come as they stand.
+    // What is no target mustn't stand where one would.
     const auto mayFollow = [&](const TableColumn& column) {
-        return places.size() > 1 || (column.role == ColumnRole::Unknown && !column.caption.empty());
+        return places.size() > 1 || (column.role == ColumnRole::Unknown &&
+                                     (column.IsNumeric() || !column.caption.empty()));
     };
-    for (; behind < columns.size() && arrangement.back() && mayFollow(columns[behind]); ++behind)
-        arrangement.push_back(&columns[behind]);
+    while (behind < columns.size() && arrangement.back() && mayFollow(columns[behind]))
+        arrangement.push_back(&columns[behind++]);
     if (!arrangement.back())
         arrangement.pop_back();
     return arrangement;

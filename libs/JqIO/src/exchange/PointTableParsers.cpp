@@ -82,8 +82,7 @@ BatchAngleTable ParseBatchAngleRows(const TextRows& rows)
 {
     BatchAngleTable table;
     for (const TextRow& cells : rows) {
-        if (!HasFourCells(cells) || IsNameHeading(cells[0]) || cells[0] == "点名" ||
-            cells[0] == "点号")
+        if (!HasFourCells(cells))
             continue;
         BatchAngleRow row{cells[0], cells[1], cells[2], cells[3]};
         double height = 0;
