@@ -51,8 +51,7 @@ std::optional<JqDomain::InputOutputPaths> AskForFiles(HubWindow& hub, const Pair
 }
 
 /// Logs the outcome, warns of a failure and returns `success`.
-template <class Result>
-bool Report(HubWindow& hub, const Result& result)
+bool Report(HubWindow& hub, const JqDomain::PointPairExportResult& result)
 {
     const QString message = ToQString(result.message);
     if (result.success) {

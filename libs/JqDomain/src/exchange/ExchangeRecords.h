@@ -43,15 +43,12 @@ struct ControlPointPair {
     bool hasLocalHeight = false;
 };
 
-struct [[nodiscard]] ControlPointStakeoutExportResult {
+struct [[nodiscard]] PointPairExportResult {
     bool success = false;
-    int pointCount = 0;
-    int ignoredRowCount = 0;
-    double centralMeridian = 0;
-    std::string content;
     std::string outputPath;
     std::string message;
-    std::string remark; // for the user to heed; may be empty
+    std::string remark;         // for the user to heed; may be empty
+    double centralMeridian = 0; // of a stake-out file
 };
 
 enum class HuacePointPairFormat { CgoXml, RtkLoc };
@@ -60,15 +57,6 @@ struct HuacePointPairExportRequest {
     std::string inputPath;
     std::string outputPath;
     HuacePointPairFormat format = HuacePointPairFormat::CgoXml;
-};
-
-struct [[nodiscard]] HuacePointPairExportResult {
-    bool success = false;
-    int pointCount = 0;
-    int ignoredRowCount = 0;
-    std::string outputPath;
-    std::string message;
-    std::string remark; // likewise
 };
 
 } // namespace JqDomain

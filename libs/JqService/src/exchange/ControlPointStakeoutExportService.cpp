@@ -2,7 +2,9 @@
 
 #include "coordinates/GaussKrugerProjector.h"
 #include "exchange/PointPairExports.h"
+#include "files/AtomicFile.h"
 #include "text/NumberText.h"
+#include "text/Utf8.h"
 
 #include <algorithm>
 
@@ -10,7 +12,6 @@ namespace JqService {
 namespace {
 
 using namespace JqDomain;
-using Files = JqIO::LocalTextFileRepository;
 using JqShared::FormatFixedNumber;
 
 double StakeoutCentralMeridian(const std::vector<ControlPointPair>& points)
@@ -45,27 +46,22 @@ std::string StakeoutText(const std::vector<ControlPointPair>& points, double cen
 
 } // namespace
 
-ControlPointStakeoutExportResult
-ControlPointStakeoutExportService::Export(const InputOutputPaths& request)
+PointPairExportResult ControlPointStakeoutExportService::Export(const InputOutputPaths& request)
 {
-    return Guarded<ControlPointStakeoutExportResult>([&] {
-        const auto [points, ignoredRows, reading, remark] =
-            ReadPointPairs(request.inputPath, request.outputPath);
-        Require(!points.empty(), "控制点成果中没有可导出的有效数据");
-        const double meridian = StakeoutCentralMeridian(points);
-        const std::string text = StakeoutText(points, meridian);
-        const auto file = Files::Write({request.outputPath, text});
-        Require(file.success, file.message);
-        return ControlPointStakeoutExportResult{
-            true,
-            int(points.size()),
-            ignoredRows,
-            meridian,
-            text,
-            file.path,
-            "标准2000和施工展点已完成，点数=" + std::to_string(points.size()) +
-                "，中央子午线=" + FormatFixedNumber(meridian, 0) + "度" + reading,
-            remark};
+    return Guarded<PointPairExportResult>([&] {
+        const PointPairs pairs = ReadPointPairs(request.inputPath, request.outputPath);
+        Require(!pairs.points.empty(), "控制点成果中没有可导出的有效数据");
+        const double meridian = StakeoutCentralMeridian(pairs.points);
+        const QString path = ToQString(request.outputPath);
+        Require(JqIO::EnsureParentDirectory(path), "无法创建文本输出目录");
+        const auto outcome = JqIO::SaveFile(path, StakeoutText(pairs.points, meridian));
+        Require(outcome != JqIO::SaveOutcome::NotCreated, "文本输出文件无法写入");
+        Require(outcome == JqIO::SaveOutcome::Saved, "文本输出文件写入不完整");
+        return PointPairExportResult{
+            true, request.outputPath,
+            "标准2000和施工展点已完成，点数=" + std::to_string(pairs.points.size()) +
+                "，中央子午线=" + FormatFixedNumber(meridian, 0) + "度" + pairs.reading,
+            pairs.remark, meridian};
     });
 }
 

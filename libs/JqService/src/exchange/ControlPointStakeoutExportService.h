@@ -2,7 +2,6 @@
 
 #include "InputOutputPaths.h"
 #include "exchange/ExchangeRecords.h"
-#include "exchange/LocalTextFileRepository.h"
 
 namespace JqService {
 
@@ -10,8 +9,7 @@ namespace JqService {
 /// named "…-2000", in the three-degree zone of CGCS2000 that suits the whole table.
 class ControlPointStakeoutExportService {
 public:
-    static JqDomain::ControlPointStakeoutExportResult
-    Export(const JqDomain::InputOutputPaths& request);
+    static JqDomain::PointPairExportResult Export(const JqDomain::InputOutputPaths& request);
 };
 
 } // namespace JqService

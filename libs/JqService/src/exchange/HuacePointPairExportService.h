@@ -7,7 +7,7 @@ namespace JqService {
 /// Turns a control-point table into the point pairs from which CHC's programs fit their parameters.
 class HuacePointPairExportService {
 public:
-    static JqDomain::HuacePointPairExportResult
+    static JqDomain::PointPairExportResult
     Export(const JqDomain::HuacePointPairExportRequest& request);
 };
 

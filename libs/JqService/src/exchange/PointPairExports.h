@@ -11,7 +11,6 @@ namespace JqService {
 
 struct PointPairs {
     std::vector<JqDomain::ControlPointPair> points{};
-    int ignoredRows = 0;
     std::string reading{}; ///< for the end of the log line
     std::string remark{};  ///< for the user to heed
 };
@@ -29,7 +28,7 @@ inline PointPairs ReadPointPairs(const std::string& inputPath, const std::string
             return !point.hasPlane || !point.hasLocalHeight;
         });
     const auto [columns, doubt] = file.notes;
-    return {points, ignoredRows,
+    return {points,
             (ignoredRows > 0 ? "，忽略无效行=" + std::to_string(ignoredRows) : "") +
                 (columns.empty() ? "" : '\n' + columns),
             doubt + (doubt.empty() || !incomplete ? "" : "\n") +

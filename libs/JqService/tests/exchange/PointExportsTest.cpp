@@ -14,13 +14,13 @@ namespace {
 
 class PointExports : public testing::Test {
 protected:
-    ControlPointStakeoutExportResult Stakeout(const QByteArray& table)
+    PointPairExportResult Stakeout(const QByteArray& table)
     {
         return JqService::ControlPointStakeoutExportService::Export(
             {folder.write("in.csv", table).toStdString(), folder.utf8Path("new/out")});
     }
 
-    HuacePointPairExportResult
+    PointPairExportResult
     Huace(HuacePointPairFormat format,
           const QByteArray& table =
               "点名,B,L,H,x,y,h\n山&1,39:30:00,116.25,12.3456789,1000,2000,30\n")
