@@ -227,6 +227,20 @@ TEST_F(Import, ResultFilesAreReadAtOnceOrRefused)
     EXPECT_EQ(selection.key(), "K1");
 }
 
+TEST_F(Import, WhatItSaysOfAListStaysUntilTheNext)
+{
+    open({});
+    const auto import = [&](const char* rows) {
+        answers.choose(folder.write("known.csv", rows));
+        run("gnssImportControlPoints");
+        state.refresh();
+    };
+    import("点名,大地高,纬度(度分秒),经度(度分秒)\nK1,50,30.1540,114.2030\n");
+    EXPECT_TRUE(showsText(window, "是按十进制度读取的") && showsText(window, "高＝第 2 列"));
+    import("K2,30.1,114,60\n");
+    EXPECT_FALSE(showsText(window, "十进制度读取") || showsText(window, "高＝第 2 列"));
+}
+
 TEST_F(Import, KnownControlPointsTakeOtherCoordinatesOnlyWhenTheUserSaysSo)
 {
     open({});

@@ -205,6 +205,8 @@ void FindHeights(const TableColumns& columns, std::vector<TablePlace>& places)
         place.height = NamedHeight(columns, behind, end, place.kind);
         if (!place.height)
             place.height = NamedHeight(columns, begin, place.first(), place.kind);
+        if (!place.height && behind < end && MayBeCoordinate(columns[behind]))
+            place.height = behind;
         begin = std::max(behind, place.height.value_or(0) + 1);
     }
 }
