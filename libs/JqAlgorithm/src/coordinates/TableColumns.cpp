@@ -148,14 +148,16 @@ void JoinAngles(TableColumns& columns)
     }
 }
 
-/// "点 名", "Point ID", "Ellipsoid Height", "X (m)", "X 坐标", "纵坐标 X"; but not "北 东 高".
+/// "点 名", "Point ID", "Ellipsoid Height", "X (m)", "X 坐标", "纵坐标 X"; but not "北 东 高" or
+/// "点名 序号".
 bool BelongTogether(const std::string& word, const std::string& next)
 {
     using enum ColumnRole;
     const ColumnRole first = RoleOf(word), second = RoleOf(next);
     const bool isAscii = next[0] > 0;
     return next.starts_with('(') || next.starts_with("（") ||
-           (first == Name && (second == Name || second == Number)) ||
+           (first == Name && (second == Name || second == Number) &&
+            (word[0] > 0 || word.size() == 3)) ||
            (first >= Height && second >= Height && isAscii) ||
            ((first == North || first == East) &&
             (second == Coordinate || (second == first && isAscii)));
@@ -260,10 +262,11 @@ void AlignPoints(std::span<const TextRow> above, std::span<TextRow> rows)
     JqShared::ParallelForBlocks(rows.size(), [&](std::size_t from, std::size_t to) {
         for (TextRow& row : rows.subspan(from, to - from)) {
             std::size_t found = find(row);
+            if (found >= row.size()) // a note
+                continue;
             for (; found > column; --found)
                 JoinName(row, found);
-            if (found < row.size())
-                row.insert(row.begin() + std::ptrdiff_t(found), column - found, "");
+            row.insert(row.begin() + std::ptrdiff_t(found), column - found, "");
         }
     });
 }

@@ -61,8 +61,7 @@ std::size_t FindName(const TableColumns& columns, const TablePlace& place, bool 
             return i == 0 ? 3 : 1;
         if (column.role < Other && TellsPointsApart(column))
             return 0;
-        const bool hasGaps = std::ranges::find(column.texts, "") != column.texts.end();
-        return (i == 0 || column.role == Group) && !hasGaps ? 2 : 4;
+        return i == 0 ? 2 : 4;
     });
 }
 

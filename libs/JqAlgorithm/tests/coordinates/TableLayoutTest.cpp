@@ -3,6 +3,7 @@
 #include "coordinates/CoordinateNotation.h"
 #include "coordinates/TableColumns.h"
 
+#include <array>
 #include <gmock/gmock.h>
 
 using namespace JqAlgorithm;
@@ -233,24 +234,29 @@ TEST(TableLayout, SaysWhatItTookForGranted)
 TEST(TableLayout, BlanksInNamesAndMissingCodesMoveNoCoordinate)
 {
     const struct {
-        TextRow captions, names, joined, others;
+        TextRow captions;
+        std::array<TextRow, 2> before, joined; // what stands before the coordinates
     } cases[] = {
-        {{"点名", "X", "Y", "H"}, {"GPS", "1"}, {"GPS 1"}, {"BM2"}},
-        {{"点名", "X", "Y", "H"}, {"BM1", "1"}, {"BM1"}, {"BM2"}},
-        {{"点名", "X", "Y", "H"}, {"BM1", "GD"}, {"BM1"}, {"BM2"}},
-        {{"点名", "编码", "X", "Y"}, {"王庄", "1"}, {"王庄", "1"}, {"BM2", ""}},
+        {{"点名", "X", "Y", "H"}, {{{"GPS", "1"}, {"BM2"}}}, {{{"GPS 1"}, {"BM2"}}}},
+        {{"点名", "X", "Y", "H"}, {{{"GPS", "1"}, {"GPS", "2"}}}, {{{"GPS 1"}, {"GPS 2"}}}},
+        {{"点名", "X", "Y", "H"}, {{{"BM1", "1"}, {"BM2"}}}, {{{"BM1"}, {"BM2"}}}},
+        {{"点名", "X", "Y", "H"}, {{{"BM1", "GD"}, {"BM2"}}}, {{{"BM1"}, {"BM2"}}}},
+        {{"点名", "序号", "X", "Y", "H"}, {{{"A", "1"}, {"B", "2"}}}, {{{"A", "1"}, {"B", "2"}}}},
+        {{"点名", "编码", "X", "Y"}, {{{"王庄", "1"}, {"BM2"}}}, {{{"王庄", "1"}, {"BM2", ""}}}},
+        {{"点名", "编码", "X", "Y", "H"}, {{{"K1"}, {"K2"}}}, {{{"K1", ""}, {"K2", ""}}}},
     };
     const auto row = [](TextRow names, const TextRow& values) {
         names.insert(names.end(), values.begin(), values.end());
         return names;
     };
     const TextRow first{"3456789.1", "512345.6", "20"}, second{"3456889.1", "512545.6", "22.1"};
-    for (const auto& [captions, names, joined, others] : cases) {
-        SCOPED_TRACE(captions[1] + names[0] + names[1]);
-        TextRows rows{captions, row(names, first), row({"BM2"}, second)};
+    for (const auto& [captions, before, joined] : cases) {
+        SCOPED_TRACE(captions[1] + before[0][0] + before[1][0]);
+        TextRows rows{captions, row(before[0], first), row(before[1], second), {"以下空白"}};
         JoinWords(rows);
-        EXPECT_EQ(rows[1], row(joined, first));
-        EXPECT_EQ(rows[2], row(others, second));
+        EXPECT_EQ(rows[1], row(joined[0], first));
+        EXPECT_EQ(rows[2], row(joined[1], second));
+        EXPECT_EQ(rows[3], TextRow{"以下空白"});
     }
 }
 

@@ -44,6 +44,8 @@ TEST_F(PointExports, StakeoutPairsPutEastFirstAndKeepTheirColumns)
                                       "U0,K_1-2000,440136.9275,4418660.2365,50.0000\r\n" // by PROJ
                                       "U0,K2,0.0000,0.0000,0.0000\r\n"
                                       "U0,K2-2000,500000.0000,0.0000,0.0000\r\n");
+    EXPECT_THAT(Stakeout("点名,B(°′″),L(°′″),H\nK1,31.1540,117.1703,5\n").remark,
+                HasSubstr("是按十进制度读取的"));
 }
 
 TEST_F(PointExports, AFailedExportKeepsTheOldFile)
