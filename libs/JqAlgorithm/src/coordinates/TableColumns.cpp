@@ -254,7 +254,8 @@ void AlignPoints(std::span<const TextRow> above, std::span<TextRow> rows)
     const auto behind = std::find_if_not(north, captions.end(), isCoordinate);
     const std::size_t end = behind - captions.begin();
     std::size_t column = north - captions.begin();
-    if (column < first && end < last && (last - first > 2 || !captions.empty()) &&
+    const bool isNear = column < first && first - column < 4; // no angle's minutes stand between
+    if (isNear && end < last && (last - first > 2 || !captions.empty()) &&
         std::ranges::all_of(points, IsParted))
         column = first - 1;
     else if (std::ranges::find(points, column, find) == points.end())
