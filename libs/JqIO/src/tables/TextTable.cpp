@@ -75,11 +75,13 @@ bool IsTabbed(std::string_view line)
     return !holdsTab(text) || std::ranges::any_of(qTokenize(text, u','), holdsTab);
 }
 
+enum class Tabs { AreBlanks, PartCells, AlignColumns };
+
 /// Spreadsheets save tables with one tab between cells, which may be empty. Where people align the
 /// columns, with as many tabs as it takes, some line has more of them than the fullest without a
-/// gap; and where all lines have gaps, few have as many as the fullest. There and in tables of two
-/// columns tabs are as good as blanks, and so are those at the lines' ends.
-bool DoTabsPartCells(std::string_view text)
+/// gap; and where all lines have gaps, few have as many as the fullest. In tables of two columns
+/// tabs are as good as blanks, and so are those at the lines' ends.
+Tabs RoleOfTabs(std::string_view text)
 {
     std::size_t mostUsed = 0, mostWithoutGap = 0, lines = 0;
     std::map<std::size_t, std::size_t> linesOfSize;
@@ -98,9 +100,23 @@ bool DoTabsPartCells(std::string_view text)
         ++lines;
     }
     if (mostUsed < 3)
-        return false;
+        return Tabs::AreBlanks;
     const auto [most, fullLines] = *linesOfSize.rbegin();
-    return mostWithoutGap > 0 ? most == mostWithoutGap : 2 * fullLines > lines;
+    const bool partCells = mostWithoutGap > 0 ? most == mostWithoutGap : 2 * fullLines > lines;
+    return partCells ? Tabs::PartCells : Tabs::AlignColumns;
+}
+
+/// One for each gap between aligned columns; a single blank is part of a name.
+std::string WithSingleTabs(std::string_view line)
+{
+    std::string text;
+    for (const char c : JqShared::Trimmed(line)) {
+        if (JqShared::IsSpace(c) && JqShared::IsSpace(text.back()))
+            text.back() = '\t';
+        else
+            text += c;
+    }
+    return text;
 }
 
 /// Most lines are ASCII without quotes, and need no decoding.
@@ -158,9 +174,15 @@ QStringList SplitTextLine(const QString& line, char separator)
 }
 
 /// Tabs at a line's end make no cells.
-TextRow SplitLine(std::string_view line, bool doTabsPartCells, char& separator)
+TextRow SplitLine(std::string_view line, Tabs tabs, char& separator)
 {
-    separator = doTabsPartCells && IsTabbed(line) ? '\t' : HasCommas(line) ? ',' : ' ';
+    const bool isTabbed = tabs != Tabs::AreBlanks && IsTabbed(line);
+    std::string aligned;
+    if (isTabbed && tabs == Tabs::AlignColumns)
+        line = aligned = WithSingleTabs(line);
+    const bool hasCells =
+        isTabbed && (tabs == Tabs::PartCells || std::ranges::count(line, '\t') >= 2);
+    separator = hasCells ? '\t' : HasCommas(line) ? ',' : ' ';
 
     TextRow row;
     if (IsPlain(line))
@@ -178,13 +200,13 @@ struct Piece {
     int pointsAtBlanks = 0; // less those that tabs or commas part
 };
 
-Piece SplitRows(const QByteArray& utf8Lines, bool doTabsPartCells)
+Piece SplitRows(const QByteArray& utf8Lines, Tabs tabs)
 {
     const auto lines = LinesOf({utf8Lines.constData(), std::size_t(utf8Lines.size())});
     Piece piece{.rows = Rows(lines.size())};
     std::ranges::transform(lines, piece.rows.begin(), [&](std::string_view line) {
         char separator = ' ';
-        TextRow row = SplitLine(line, doTabsPartCells, separator);
+        TextRow row = SplitLine(line, tabs, separator);
         if (std::ranges::count_if(row, LooksLikeNumber) > 1)
             piece.pointsAtBlanks += separator == ' ' ? 1 : -1;
         return row;
@@ -204,7 +226,7 @@ std::optional<TextTable> ReadRows(QIODevice& text, bool (*accept)(QByteArrayView
         return bytes;
     };
     const qint64 start = text.pos();
-    const bool doTabsPartCells = DoTabsPartCells(readPiece().toStdString());
+    const Tabs tabs = RoleOfTabs(readPiece().toStdString());
     text.seek(start);
     std::vector<Piece> pieces(text.size() / pieceSize + 1);
     auto nextPiece = pieces.begin();
@@ -216,7 +238,7 @@ std::optional<TextTable> ReadRows(QIODevice& text, bool (*accept)(QByteArrayView
         const QByteArray bytes = readPiece();
         lock.unlock();
         if (isAccepted && accept(bytes))
-            piece = SplitRows(bytes, doTabsPartCells);
+            piece = SplitRows(bytes, tabs);
         else
             isAccepted = false;
     });

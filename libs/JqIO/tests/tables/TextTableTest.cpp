@@ -88,6 +88,9 @@ TEST(TextTable, TabsPartCellsOrAlignThem)
           {"K2", "1", "2", "3"},
           {"K100+200", "1", "2", "3"}}},
         {"only short names", "A\t\t1\t2\nB\t\t3\t4\n", {{"A", "", "1", "2"}, {"B", "", "3", "4"}}},
+        {"three tabs",
+         "A\t\t\t1\t2\nJust a long name\t1\t2\nLongname\t\t1\t2\n",
+         {{"A", "1", "2"}, {"Just a long name", "1", "2"}, {"Longname", "1", "2"}}},
         {"all moved in", "\tA\t1\t2\n\tB\t3\t4\n", {{"", "A", "1", "2"}, {"", "B", "3", "4"}}},
         {"two between all, and a value lacks",
          "Name\t\tx\t\ty\nA\t\t1\t\t2\nB\t\t\t\t4\n",
@@ -105,12 +108,6 @@ TEST(TextTable, TabsPartCellsOrAlignThem)
         EXPECT_EQ(LocalTableFileRepository::Read(folder.write("a.txt", c.text).toStdString()).cells,
                   c.rows)
             << c.table;
-    const QByteArray threeTabs =
-        "A\t\t\t1.5\t2.5\nJust a long name\t1.5\t2.5\nLongname\t\t1.5\t2.5\n";
-    EXPECT_EQ(
-        LocalTableFileRepository::ReadPoints(folder.write("a.txt", threeTabs).toStdString()).cells,
-        (Rows{
-            {"A", "1.5", "2.5"}, {"Just a long name", "1.5", "2.5"}, {"Longname", "1.5", "2.5"}}));
 }
 
 TEST(TextTable, EmptyCellsStayInTheirColumnsInALargeTableToo)
