@@ -23,17 +23,22 @@ protected:
     {
         const QString path = data.path(name + ".las");
         const CloudPoints points = WriteCloud(path.toStdString(), cloud);
+        show(view, form == Packed ? PackCloud(path, 100'000) : path);
+        return points;
+    }
+
+    void show(ViewKind view, const QString& path)
+    {
         context().views.setCurrentView(view);
         EXPECT_TRUE(waitUntilExposed(*context().views.window(view)));
         finishLayout(context().window);
-        EXPECT_TRUE(clouds().load({form == Packed ? PackCloud(path, 100'000) : path}, view));
+        EXPECT_TRUE(clouds().load({path}, view));
         EXPECT_TRUE(waitUntil([&] {
             return !clouds().isLoading() &&
                    std::ranges::all_of(clouds().visibleLayers(view), [](const auto& layer) {
                        return !layer->blockStream || layer->blockStream->isIdle();
                    });
         }));
-        return points;
     }
 
     /// Maps a point to the view's pixels.

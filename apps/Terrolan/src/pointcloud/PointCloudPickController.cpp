@@ -69,13 +69,16 @@ PointCloudPickController::PointCloudPickController(WorkbenchContext& context,
     context.input.installPicking(
         [this](ViewKind view, QPointF position) { return pickPointCloudAt(view, position); },
         [this](ViewKind view, QPointF position) { return snap(view, position); });
-    context.views.view<Projected3DWidget>().setPointPick(
-        [&input = context.input](QPointF position) -> std::optional<osg::Vec3d> {
-            const auto hit = input.pickPointCloudAt(ViewKind::Projected, position);
-            return hit ? std::optional(osg::Vec3d(hit->x, hit->y, hit->z)) : std::nullopt;
-        });
-    context.views.view<Projected3DWidget>().setPointSearch(
-        std::bind_front(&PointCloudPickController::pointsNear, this));
+    context.views.view<Projected3DWidget>().setCloudQueries(
+        {.pointAt = [&input = context.input](QPointF position) -> std::optional<osg::Vec3d> {
+             const auto hit = input.pickPointCloudAt(ViewKind::Projected, position);
+             return hit ? std::optional(osg::Vec3d(hit->x, hit->y, hit->z)) : std::nullopt;
+         },
+         .heightAt = [this](QPointF position) -> std::optional<double> {
+             const auto hit = seenIn3D(position);
+             return hit ? std::optional(hit->z) : std::nullopt;
+         },
+         .pointsNear = std::bind_front(&PointCloudPickController::pointsNear, this)});
     connect(&clouds, &PointCloudController::layersChanged, this,
             &PointCloudPickController::sourcesChanged);
 }
@@ -125,18 +128,37 @@ std::optional<PointCloudHit> PointCloudPickController::pickPlanar(QPointF positi
 
 std::optional<PointCloudHit> PointCloudPickController::pickProjected(QPointF position) const
 {
+    const auto hit = seenIn3D(position);
+    const bool isNear = hit && hit->screenDistance <= PointPicker::Radius * PointPicker::Radius;
+    return isNear && !m_context.views.view<Projected3DWidget>().isHidden(position, hit->z)
+               ? hit
+               : std::nullopt;
+}
+
+/// The nearest point of what the projected view shows there. It may be farther away than a pick
+/// reaches.
+std::optional<PointCloudHit> PointCloudPickController::seenIn3D(QPointF position) const
+{
     auto& view = m_context.views.view<Projected3DWidget>();
     if (!view.clouds().hasPointCloudVertices() || view.size().isEmpty())
         return std::nullopt;
     // A drag can take the mouse out of the view, to points that nobody sees.
     if (!(QRectF({}, view.size()) + QMarginsF(1, 1, 1, 1) * PointPicker::Radius).contains(position))
         return std::nullopt;
-    PointPicker picker(view.viewProjectionMatrix(), view.size(), position);
-    for (const PointCloudSource& source : sources(ViewKind::Projected)) {
-        if (const auto ground = view.screenSquareGroundBounds(
-                position, PointPicker::Radius, source.bounds.minZ, source.bounds.maxZ))
-            picker.search(source, *ground);
-    }
+    const auto clouds = sources(ViewKind::Projected);
+    const auto searchWithin = [&](double reach) {
+        PointPicker picker(view.viewProjectionMatrix(), view.size(), position, reach);
+        for (const PointCloudSource& source : clouds)
+            if (const auto ground = view.screenSquareGroundBounds(
+                    position, reach, source.bounds.minZ, source.bounds.maxZ))
+                picker.search(source, *ground);
+        return picker;
+    };
+    const PointPicker picker = searchWithin(PointPicker::Radius);
+    const double reach = picker.reachForSurface();
+    if (reach > PointPicker::Radius)
+        if (const PointPicker wider = searchWithin(reach); !wider.isOverfull())
+            return wider.hit();
     return picker.hit();
 }
 

@@ -29,6 +29,7 @@ private:
     std::optional<PointCloudHit> pickPointCloudAt(ViewKind view, QPointF position) const;
     std::optional<PointCloudHit> pickPlanar(QPointF position) const;
     std::optional<PointCloudHit> pickProjected(QPointF position) const;
+    std::optional<PointCloudHit> seenIn3D(QPointF position) const;
     std::optional<JqDomain::CoordinatePoint> snap(ViewKind view, QPointF position);
     PointHeightIndex pointsNear(double east, double north) const;
 

@@ -9,8 +9,11 @@
 
 namespace Terrolan {
 
-/// One search for the cloud point that is nearest to the mouse on the screen, over any number of
-/// sources. Of equally near points, the one nearer to the eye wins, then the one seen first.
+/// One search for the cloud point that is seen under the mouse, over any number of sources.
+/// On a map that is the point nearest to the mouse; of equally near ones the highest, then the one
+/// found first. A camera also shows what lies behind a roof, a tree or a wire, between their
+/// points. There neighbouring points count as a closed surface, and the frontmost surface under the
+/// mouse hides what is behind it.
 /// It needs no window and reports no errors: a source that can't be read has no points.
 class PointPicker {
 public:
@@ -19,22 +22,41 @@ public:
 
     /// For a map: what lies under the mouse, and what lies `Radius` to the right and below it.
     PointPicker(const osg::Vec2d& underMouse, const osg::Vec2d& underCorner);
-    /// For a camera, whose matrix takes map coordinates to clip space.
-    PointPicker(const osg::Matrixd& viewProjection, QSizeF viewSize, QPointF mouse);
+    /// For a camera, whose matrix takes map coordinates to clip space. It looks `reach` pixels
+    /// around.
+    PointPicker(const osg::Matrixd& viewProjection, QSizeF viewSize, QPointF mouse,
+                double reach = Radius);
 
     /// `range` must hold all of the source that can be near the mouse.
     void search(const PointCloudSource& source, const JqDomain::MapExtent& range);
-    const std::optional<PointCloudHit>& hit() const { return m_hit; }
+    /// Farther away than `Radius` only on a surface under the mouse.
+    std::optional<PointCloudHit> hit() const;
+    /// How far around a new search must look for a surface whose points lie farther apart.
+    double reachForSurface() const;
+    /// Such a search has met the edge of a cloud that is much denser, and was cut short.
+    bool isOverfull() const;
 
 private:
-    void consider(const PointCloudSource& source, const JqAlgorithm::PointViewVolume& volume,
-                  const JqDomain::PointCloudPackagePoint& point);
+    struct Candidate {
+        osg::Vec3d place;
+        osg::Vec2d offset;   // from the mouse, in pixels
+        double distance = 0; // its square
+        double depth = 0;
+        std::size_t source = 0;
+    };
 
+    void consider(const JqAlgorithm::PointViewVolume& volume,
+                  const JqDomain::PointCloudPackagePoint& point);
+    double depthOfSurface() const;
+
+    double m_reach = Radius;
+    double m_pixelsPerMetre = 0; // at the depth 1
     /// With a camera, its frustum is the square around the mouse.
     JqDomain::PointCloudPackageQueryRequest m_query;
     osg::Vec2d m_underMouse;
     osg::Vec2d m_toCorner;
-    std::optional<PointCloudHit> m_hit;
+    std::vector<std::pair<LayerId, QString>> m_sources;
+    std::vector<Candidate> m_points;
 };
 
 } // namespace Terrolan

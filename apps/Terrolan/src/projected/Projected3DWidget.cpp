@@ -24,6 +24,8 @@ const osg::Vec4 Sky(0.23f, 0.23f, 0.45f, 1);
 const osg::Vec4 BehindPointClouds(0, 0, 0, 1);
 constexpr auto RestBeforeHover = 120ms;
 constexpr unsigned ModelsPerGroup = 32;
+/// In metres. A cloud and a surface that was made of it lie no farther apart.
+constexpr double LeastGap = 0.5;
 
 osg::ref_ptr<osg::MatrixTransform> MakePickMarker()
 {
@@ -57,8 +59,7 @@ struct Projected3DWidget::Impl {
     ProjectedImageLayers images;
 
     std::function<void(double, double, double)> hoverCallback;
-    std::function<std::optional<osg::Vec3d>(QPointF)> pointPick;
-    std::function<PointHeightIndex(double, double)> pointSearch;
+    CloudQueries askClouds;
     std::function<void()> viewChangedCallback;
     std::optional<QPointF> hoverPosition;
     bool hoverPending = true;
@@ -126,14 +127,9 @@ void Projected3DWidget::setHoverCallback(std::function<void(double, double, doub
     m->hoverCallback = std::move(callback);
 }
 
-void Projected3DWidget::setPointPick(std::function<std::optional<osg::Vec3d>(QPointF)> pick)
+void Projected3DWidget::setCloudQueries(CloudQueries queries)
 {
-    m->pointPick = std::move(pick);
-}
-
-void Projected3DWidget::setPointSearch(std::function<PointHeightIndex(double, double)> search)
-{
-    m->pointSearch = std::move(search);
+    m->askClouds = std::move(queries);
 }
 
 void Projected3DWidget::setViewChangedCallback(std::function<void()> callback)
@@ -270,7 +266,7 @@ MapExtent Projected3DWidget::visibleExtent() const
 {
     const MapExtent extent = m->manipulator->visibleExtent(width(), height());
     // The ground at a slant may hide the camera's centre, or lie far below it.
-    const auto middle = pickSurfacePoint(QRectF({}, size()).center());
+    const auto middle = m->picking(size()).pick(QRectF({}, size()).center(), bool(m->heldButtons));
     if (!middle)
         return extent;
     const osg::Vec3d aside = *middle - m->manipulator->center();
@@ -305,7 +301,19 @@ std::optional<PickedPoint> Projected3DWidget::pickSurfacePoint(QPointF position)
 {
     if (isShutDown())
         return {};
-    return m->picking(size()).pick(position, bool(m->heldButtons));
+    const ProjectedPicking picking = m->picking(size());
+    const auto height = m->askClouds.heightAt ? m->askClouds.heightAt(position) : std::nullopt;
+    const auto cloud = height ? picking.atHeight(position, *height) : std::nullopt;
+    if (const auto solid = cloud ? picking.firstHit(position) : std::nullopt;
+        cloud && (!solid || cloud->z() > solid->z() + LeastGap))
+        return PickedPoint{*cloud, true};
+    return picking.pick(position, bool(m->heldButtons));
+}
+
+bool Projected3DWidget::isHidden(QPointF position, double height) const
+{
+    const auto solid = m->picking(size()).firstHit(position);
+    return solid && solid->z() > height + LeastGap;
 }
 
 std::optional<double> Projected3DWidget::groundHeight(double east, double north,
@@ -317,7 +325,9 @@ std::optional<double> Projected3DWidget::groundHeight(double east, double north,
 std::optional<double> Projected3DWidget::exactGroundHeight(double east, double north) const
 {
     const auto surface = m->picking(size()).surfaceHeight(east, north, Ground::Shown);
-    return m->pointSearch ? m->pointSearch(east, north).heightOver(east, north, surface) : surface;
+    return m->askClouds.pointsNear
+               ? m->askClouds.pointsNear(east, north).heightOver(east, north, surface)
+               : surface;
 }
 
 double Projected3DWidget::groundLevel() const
@@ -338,7 +348,7 @@ void Projected3DWidget::updateHoverPick()
         Clock::now() < m->lastInteraction + RestBeforeHover)
         return;
     m->hoverPending = false;
-    auto point = m->pointPick ? m->pointPick(*m->hoverPosition) : std::nullopt;
+    auto point = m->askClouds.pointAt ? m->askClouds.pointAt(*m->hoverPosition) : std::nullopt;
     if (!point)
         point = pickSurfacePoint(*m->hoverPosition);
     if (point)

@@ -32,15 +32,22 @@ public:
         double unitsPerPixel = 0;
     };
 
+    /// What the view asks of the clouds that it shows.
+    struct CloudQueries {
+        /// The point under the mouse, which then goes before the ground.
+        std::function<std::optional<osg::Vec3d>(QPointF position)> pointAt;
+        /// How high the cloud is that is seen there, also between its points.
+        std::function<std::optional<double>(QPointF position)> heightAt;
+        /// All points near a place.
+        std::function<PointHeightIndex(double east, double north)> pointsNear;
+    };
+
     explicit Projected3DWidget(QWindow* parent = nullptr);
     ~Projected3DWidget() override;
 
     /// Hears what `updateHoverPick` finds.
     void setHoverCallback(std::function<void(double east, double north, double height)> callback);
-    /// Finds the point of a cloud under the mouse, which then goes before the ground.
-    void setPointPick(std::function<std::optional<osg::Vec3d>(QPointF position)> pick);
-    /// Finds all points that the clouds have near a place, for `exactGroundHeight`.
-    void setPointSearch(std::function<PointHeightIndex(double east, double north)> search);
+    void setCloudQueries(CloudQueries queries);
     /// Called from the event loop when the user has moved the camera, and when a drag has ended.
     /// Camera commands don't count.
     void setViewChangedCallback(std::function<void()> callback);
@@ -69,9 +76,12 @@ public:
 
     // Picks
 
-    /// The nearest point of a surface or model. Else the point on the level of the camera's centre,
-    /// with the height of a point cloud that is close by. Nothing above the horizon.
+    /// The nearest point of a surface, a model or a cloud. Else the point on the level of the
+    /// camera's centre, with the height of a point cloud that is close by. Nothing above the
+    /// horizon.
     std::optional<PickedPoint> pickSurfacePoint(QPointF position) const;
+    /// Whether a surface or model lies in front of a cloud that is so high there.
+    bool isHidden(QPointF position, double height) const;
     /// How high the ground is at a place: the highest of surface models, oblique models and clouds
     /// that are shown there. Whatever the camera sees, and quick enough for thousands of places.
     /// With `Ground::Loaded`, what is hidden counts as well.

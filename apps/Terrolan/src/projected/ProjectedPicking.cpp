@@ -47,14 +47,20 @@ std::vector<ViewRay> ProjectedPicking::raysOverView() const
 
 /// The nearer of a model and the ground. The ground on the screen is only as fine as the view
 /// needs, so its heights come from the surface models themselves.
-std::optional<osg::Vec3d> ProjectedPicking::firstHit(const ViewRay& ray) const
+std::optional<osg::Vec3d> ProjectedPicking::firstHit(QPointF position) const
 {
+    const ViewRay ray = rayThrough(position);
     const auto model = ray.firstHit(m_models);
     auto ground = ray.firstHit(*m_images.node());
     if (!ground || (model && (*model - ray.origin).length2() < (*ground - ray.origin).length2()))
         return model;
     ground->z() = m_images.heightAt(ground->x(), ground->y()).value_or(ground->z());
     return ground;
+}
+
+std::optional<osg::Vec3d> ProjectedPicking::atHeight(QPointF position, double height) const
+{
+    return rayThrough(position).atHeight(height);
 }
 
 std::optional<PickedPoint> ProjectedPicking::onCenterLevel(QPointF position,
@@ -87,7 +93,7 @@ std::optional<PickedPoint> ProjectedPicking::onCenterLevel(QPointF position,
 
 std::optional<PickedPoint> ProjectedPicking::pick(QPointF position, bool dragging) const
 {
-    if (const auto hit = firstHit(rayThrough(position)))
+    if (const auto hit = firstHit(position))
         return PickedPoint{*hit, true};
     return onCenterLevel(position, !dragging || m_clouds.isIndexed());
 }

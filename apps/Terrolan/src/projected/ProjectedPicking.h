@@ -23,6 +23,10 @@ public:
 
     /// While `dragging`, a point cloud that would first need a new index is left out.
     std::optional<PickedPoint> pick(QPointF position, bool dragging) const;
+    /// Of surfaces and models alone.
+    std::optional<osg::Vec3d> firstHit(QPointF position) const;
+    /// Where the line of sight comes down to that height.
+    std::optional<osg::Vec3d> atHeight(QPointF position, double height) const;
     std::optional<double> groundHeight(double east, double north, Ground ground) const;
     /// Of surfaces and models alone.
     std::optional<double> surfaceHeight(double east, double north, Ground ground) const;
@@ -34,7 +38,6 @@ public:
 
 private:
     ViewRay rayThrough(QPointF position) const;
-    std::optional<osg::Vec3d> firstHit(const ViewRay& ray) const;
     std::optional<PickedPoint> onCenterLevel(QPointF position, bool snapToClouds) const;
 
     const Projected3DManipulator& m_manipulator;

@@ -81,6 +81,35 @@ TEST_F(PointCloudPickControllerTest, TheProjectedReadoutIsThatOfThePointUnderThe
     }
 }
 
+TEST_F(PointCloudPickControllerTest, ARoofIsClickedBetweenItsPointsToo)
+{
+    CloudPoints points;
+    for (double x = 0; x < 60; x += 0.5)
+        for (double y = 0; y < 60; y += 0.5)
+            points.push_back(
+                {.x = x, .y = y, .z = std::max(std::abs(x - 30), std::abs(y - 30)) < 5 ? 8.0 : 0});
+    WriteCloud(data.utf8Path("house.las"), points);
+    const ViewKind view = ViewKind::Projected;
+    show(view, data.path("house.las"));
+
+    // So near that the points lie 20 pixels apart.
+    auto& window3D = context().views.view<Projected3DWidget>();
+    const osg::Vec3d middle(30, 30, 8);
+    const double away = 0.025 * window3D.height() / 2 / std::tan(osg::PI / 12);
+    window3D.viewer()->getCameraManipulator()->setByInverseMatrix(
+        osg::Matrixd::lookAt(middle + osg::Vec3d(0, -0.7, 0.7) * away, middle, {0, 0, 1}));
+    for (double x = 26; x < 34; x += 0.6) {
+        for (double y = 28; y < 33; y += 0.7) {
+            const QPointF mouse = toPixels(view)({.x = x, .y = y, .z = 8});
+            const auto point = context().input.pickPointCloudAt(view, mouse);
+            const auto place = window3D.pickSurfacePoint(mouse);
+            EXPECT_EQ(point ? point->z : 8, 8) << x << ' ' << y;
+            ASSERT_TRUE(place && place->isOnSurface);
+            EXPECT_LT((*place - osg::Vec3d(x, y, 8)).length(), 1e-3);
+        }
+    }
+}
+
 TEST_F(PointCloudPickControllerTest, NothingIsPickedOutsideTheProjectedView)
 {
     const ViewKind view = ViewKind::Projected;

@@ -65,6 +65,37 @@ TEST(PointPickerTest, ACameraTakesTheFrontPointAndNoneBehindItself)
     EXPECT_EQ(picker.hit()->z, -7);
 }
 
+TEST(PointPickerTest, WhatIsInFrontHidesWhatShowsBetweenItsPoints)
+{
+    // Ground with a flat roof of 10 x 10 m and two wires, 1.5 m apart.
+    std::mt19937 random(3);
+    std::uniform_real_distribution<double> metres(-30, 30);
+    CloudPoints points(60'000);
+    for (auto& p : points) {
+        p.x = metres(random);
+        p.y = metres(random);
+        p.z = std::max(std::abs(p.x), std::abs(p.y)) < 5 ? 6 : 0;
+    }
+    for (double x = -30; x < 30; x += 0.3)
+        for (const double y : {15.0, 16.5})
+            points.push_back({.x = x, .y = y, .z = 9});
+
+    const osg::Matrixd matrix = camera({0, -60, 60}, {0, 0, 0});
+    const auto heightAt = [&](const osg::Vec3d& place) {
+        const osg::Vec3d seen = place * matrix;
+        PointPicker picker(matrix, {800, 600}, {400 * (1 + seen.x()), 300 * (1 - seen.y())}, 32);
+        picker.search(listed("cloud", points), Everywhere);
+        return picker.hit() ? picker.hit()->z : -1;
+    };
+    for (double x = -4; x <= 4; x += 0.5) {
+        for (double y = -4; y <= 4; ++y)
+            EXPECT_EQ(heightAt({x, y, 6}), 6) << "on the roof at " << x << ' ' << y;
+        EXPECT_EQ(heightAt({x, -5.5, 0}), 0) << "before the eave at " << x;
+        EXPECT_EQ(heightAt({x, 15, 9}), 9) << "on a wire at " << x;
+        EXPECT_EQ(heightAt({x, 15.75, 9}), 0) << "between the wires at " << x;
+    }
+}
+
 TEST(PointPickerTest, StoreAndPackageAgreeWithASearchOfAllPoints)
 {
     const TempFolder folder;

@@ -1,5 +1,7 @@
 #include "VectorTest.h"
+#include "ViewAtRest.h"
 #include "pointcloud/TestCloud.h"
+#include "projected/ProjectedPointClouds.h"
 
 #include <QDialog>
 
@@ -382,6 +384,28 @@ TEST_F(Drawing, ARoofDrawnOnTheMapIsAsHighAsInALargeCloud)
     EXPECT_THAT(lines()[0].points,
                 ElementsAre(IsAt(25, 25, 108), IsAt(35, 25, 108), IsAt(35, 35, 108),
                             IsAt(25, 35, 108), IsAt(45, 35, 100)));
+}
+
+TEST_F(Drawing, ARoofOfASurfaceModelHidesTheCloudBelowIt)
+{
+    CloudPoints ground;
+    for (int i = 0; i < 8000; ++i)
+        ground.push_back({.x = 500000.0 + i % 100, .y = 4400000.0 - i / 100, .z = 100});
+    WriteCloud(home.utf8Path("ground.las"), ground);
+    loadDsm(Command::ProjectedDsm);
+    ModalAnswers answers;
+    answers.choose(home.path("ground.las"));
+    run(Command::LoadPointCloudToProjected);
+    ASSERT_TRUE(waitUntil([&] { return projected().clouds().hasPointCloudVertices(); }));
+    ASSERT_TRUE(ComesToRest(projected()));
+
+    run(Command::DrawLine);
+    click(ViewKind::Projected, pixelIn3D({500020.2, 4399985.2, 106}));
+    click(ViewKind::Projected, pixelIn3D({500005.1, 4399995.1, 100}));
+    const auto& points = window->controllers().drawing.unfinishedLine()->points;
+    ASSERT_EQ(points.size(), 2);
+    EXPECT_NEAR(points[0].z, 106, 0.01);
+    EXPECT_THAT(points[1], IsAt(5, 5, 100)) << "on open ground the cloud's point";
 }
 
 TEST_F(Drawing, APlaceThatADraggedVertexHasLeftSaysNothingOfTheNextOneThere)
