@@ -16,8 +16,8 @@ constexpr double Tie = 1e-6;
 
 /// So many points, those nearest to the line of sight, tell what is in front.
 constexpr std::ptrdiff_t MostForSurface = 64;
-/// In pixels. A point covers at least so much around itself.
-constexpr double DotRadius = 1.5;
+/// In pixels, of a point as it is drawn. It covers at least so much around itself.
+constexpr double DotRadius = 1;
 
 /// The usual distance between a point and its third neighbour, which is about their spacing. A few
 /// of them tell.
