@@ -53,7 +53,7 @@ QString WritePlots(const TempFolder& folder, double side)
     return folder.write("plots.kml", (kml + "</Document></kml>").toUtf8());
 }
 
-/// Villages on flat ground, with a grain that packs as badly as a real surface model's.
+/// Villages on flat ground with some grain.
 class FineSurface {
 public:
     QString write(const TempFolder& folder) const
