@@ -138,10 +138,18 @@ void PlaceErrors::FitDrifting(const Offsets& offsets)
     PlaceErrors guess = *this;
     guess.spread = SpreadBy(offsets, Most); // also when half of them are exact
     double least = drift.CostOf(errorsBy(*this), spread * spread);
+    const auto takeIfLikelier = [&] {
+        const double cost = guess.drift.CostOf(errorsBy(guess), guess.spread * guess.spread);
+        if (cost < least) {
+            least = cost;
+            *this = guess;
+        }
+    };
     for (int pass = 0; pass < Enough; ++pass) {
         guess.drift = PlaceDrift::Of(errorsBy(guess), guess.spread * guess.spread);
         if (guess.drift.share == 0)
             return;
+        takeIfLikelier();
         const double lasting = guess.drift.share * guess.drift.memory;
         Offsets changes;
         for (std::size_t i = 1; i < offsets.size(); ++i)
@@ -156,11 +164,7 @@ void PlaceErrors::FitDrifting(const Offsets& offsets)
         guess.bias = {};
         guess.bias = guess.MiddleOf(offsets);
         guess.spread = guess.SpreadBy(offsets, Most);
-        if (const double cost = guess.drift.CostOf(errorsBy(guess), guess.spread * guess.spread);
-            cost < least) {
-            least = cost;
-            *this = guess;
-        }
+        takeIfLikelier();
     }
 }
 
