@@ -105,11 +105,26 @@ std::vector<std::size_t> PhotosTakenDuring(std::span<const DjiMrkExposure> expos
     return during;
 }
 
-/// Photos that were all named anew, by the order in which they were taken; only while none is
-/// missing does that tell their numbers.
-std::vector<NumberedPhoto> CountedByTime(std::vector<NumberedPhoto> photos,
-                                         std::size_t exposureCount)
+int LastNumberIn(std::string_view name)
 {
+    constexpr std::string_view Digits = "0123456789";
+    name = name.substr(0, name.find_last_of(Digits) + 1);
+    return FieldAs<int>(name.substr(name.find_last_not_of(Digits) + 1)).value_or(-1);
+}
+
+/// Photos that were all named anew go by numbers such as that of "村东 (12)", or else by the order
+/// in which they were taken; only while none is missing does that tell their numbers.
+std::vector<NumberedPhoto> CountedAnew(std::vector<NumberedPhoto> photos,
+                                       std::span<const PhotoFile> files, std::size_t exposureCount)
+{
+    for (NumberedPhoto& photo : photos)
+        photo.number = LastNumberIn(files[photo.file].baseName);
+    std::ranges::stable_sort(photos, {}, &NumberedPhoto::number);
+    const auto isOutOfOrder = [](const NumberedPhoto& one, const NumberedPhoto& next) {
+        return one.number < 0 || one.number == next.number || one.takenAt > next.takenAt;
+    };
+    if (photos.size() > 1 && std::ranges::adjacent_find(photos, isOutOfOrder) == photos.end())
+        return photos;
     if (photos.size() != exposureCount ||
         std::ranges::any_of(photos, [](const auto& photo) { return std::isnan(photo.takenAt); }))
         return {};
@@ -178,7 +193,9 @@ std::vector<NumberedPhoto> Numbered(std::span<const PhotoFile> files,
         photo.record = files[i].record;
     }
     if (photos.empty())
-        return CountedByTime(std::move(others), exposures.size());
+        photos = CountedAnew(std::move(others), files, exposures.size());
+    if (photos.empty())
+        return photos;
     std::ranges::stable_sort(photos, {}, &NumberedPhoto::number);
     if (!HaveClock(photos) && !AreThereAgain(photos, files, isCopy)) {
         BeginBehindWidestGap(photos, exposures.size());

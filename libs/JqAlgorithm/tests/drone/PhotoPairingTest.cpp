@@ -717,6 +717,27 @@ TEST(PlaceErrors, LatePlacesRoundCornersAreNoDrift)
     }
 }
 
+TEST(PairPhotos, PhotosThatWereNamedAnewGoByTheirNewNumbers)
+{
+    constexpr int Count = 30, Missing = 12;
+    auto exposures = Exposures(std::vector<std::string>(Count));
+    CountLines(exposures);
+    std::vector<PhotoFile> photos;
+    for (int i = 0; i < Count; ++i) {
+        exposures[i].latitude = 30 + i * 15 / 111320.;
+        exposures[i].longitude = 114;
+        photos.push_back({i == Missing ? "" : "村东 (" + std::to_string(i + 1) + ')',
+                          "",
+                          {.latitude = exposures[i].latitude,
+                           .longitude = 114,
+                           .takenAt = std::floor(Gnss::ExposureTime(exposures[i]))}});
+    }
+    const auto pairs = PairPhotos(exposures, photos);
+    ASSERT_TRUE(pairs);
+    for (std::size_t i = 0; i < Count; ++i)
+        EXPECT_EQ(pairs->photos[i].size(), i != Missing) << i;
+}
+
 TEST(PairPhotos, AFewPhotosOfASlowFlightGoByTheirNumbers)
 {
     std::vector<std::string> serials, names;
