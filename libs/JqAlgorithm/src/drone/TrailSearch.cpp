@@ -149,6 +149,26 @@ private:
     std::vector<PhotoTrail> m_found; // the likeliest first
 };
 
+/// By how much exposures' numbers are higher when photos have those from the first line to the
+/// last: a shift would take a lost photo and a lost line at once. Nothing when a time speaks
+/// against it.
+std::optional<int> LeadOfWholeFlight(const FlightMoments& moments)
+{
+    constexpr double Off = 1.2; // seconds
+    const auto& photos = moments.photos;
+    const int lead = moments.first - photos.front().number;
+    const bool mayRunOn = lead == 0 || photos.front().number > moments.last;
+    if (!moments.AreItsOwn() || !mayRunOn || photos.back().number + lead != moments.last)
+        return std::nullopt;
+    PhotoTrail trail(photos.size(), lead);
+    trail.Learn(moments);
+    const bool isOff = std::ranges::any_of(photos, [&](const auto& photo) {
+        const auto* exposure = moments.Find(photo, lead);
+        return exposure && std::abs(photo.time - exposure->time - trail.clock.ahead) > Off;
+    });
+    return isOff ? std::nullopt : std::optional(lead);
+}
+
 } // namespace
 
 PhotoExposures FindExposures(std::span<const JqDomain::DjiMrkExposure> exposures,
@@ -172,11 +192,16 @@ PhotoExposures FindExposures(std::span<const JqDomain::DjiMrkExposure> exposures
     TrailSearch search(moments);
     const PhotoTrail& trail = search.Run();
     const std::vector<double> doubts = search.Doubts();
+    const std::optional<int> whole = LeadOfWholeFlight(moments);
     found.clock = trail.clock.ahead;
     for (const std::size_t i : shotOf) {
-        const auto* exposure = moments.Find(moments.photos[i], trail.leads[i]);
-        found.photos.push_back({.exposure = exposure && trail.isOwn[i] ? exposure->line : nullptr,
-                                .isClear = doubts[i] < Doubt});
+        const auto& photo = moments.photos[i];
+        const auto* exposure = trail.isOwn[i] ? moments.Find(photo, trail.leads[i]) : nullptr;
+        const auto* numbered = whole ? moments.Find(photo, *whole) : exposure;
+        const bool isByNumber =
+            exposure == numbered || (exposure && numbered && exposure->IsAt(*numbered));
+        found.photos.push_back({.exposure = exposure ? exposure->line : nullptr,
+                                .isClear = isByNumber && doubts[i] < Doubt});
     }
     return found;
 }

@@ -717,6 +717,37 @@ TEST(PlaceErrors, LatePlacesRoundCornersAreNoDrift)
     }
 }
 
+/// On strips to and fro, places that are a second late fit the exposures before. But a photo that
+/// was taken before the take-off only seems to complete a flight whose last one is gone.
+TEST(PairPhotos, LatePlacesShiftNoCompleteFlight)
+{
+    constexpr int Count = 80, Strip = 20;
+    for (const bool isComplete : {true, false}) {
+        const auto latitudeAt = [](double second) {
+            return 30 + std::abs(std::remainder(second, 2. * Strip)) * 6 / 111320;
+        };
+        auto exposures = Exposures(std::vector<std::string>(Count));
+        std::vector<PhotoFile> photos;
+        for (int i = 0; i < Count; ++i) {
+            exposures[i].secondsOfWeek = 266402.4 + i;
+            exposures[i].latitude = latitudeAt(i);
+            exposures[i].longitude = 114;
+            const double second = isComplete ? i : i > 0 ? i - 1 : -30;
+            photos.push_back(
+                {"DJI_" + std::to_string(i + 1),
+                 "",
+                 {.latitude = latitudeAt(std::max(0., second - (isComplete ? 0.95 : 0))),
+                  .longitude = 114,
+                  .takenAt = std::floor(Gnss::ExposureTime(exposures[0]) + second)}});
+        }
+        CountLines(exposures);
+        const auto pairs = PairPhotos(exposures, photos);
+        EXPECT_NE(pairs.has_value(), isComplete);
+        for (std::size_t i = 0; pairs && i + 1 < Count; ++i)
+            EXPECT_EQ(pairs->photos[i], std::vector{i + 1});
+    }
+}
+
 TEST(PairPhotos, PhotosThatWereNamedAnewGoByTheirNewNumbers)
 {
     constexpr int Count = 30, Missing = 12;
