@@ -18,7 +18,7 @@ public:
     };
 
     ClientFileJob(const ClientFileWeek& itsWeek, const Slip& slip)
-        : Surveyor(itsWeek.ground(), true), week(itsWeek)
+        : Surveyor(itsWeek.ground(), !itsWeek.isByTelephone), week(itsWeek)
     {
         if (!slip.name.empty())
             ground.listSlips[slip.name] = slip.values;
@@ -76,7 +76,7 @@ private:
     {
         for (const auto& name : week.measured) {
             note(QString("\n    %1 B L h").arg(name.c_str()));
-            importPlace(name, Told::Exactly);
+            importPlace(name, week.isByTelephone ? Told::Roughly : Told::Exactly);
         }
     }
 
@@ -164,7 +164,8 @@ private:
         expectNear(what + " X、Y", outcome.plane, 0, isDoubted ? 15 : 0.15);
         if (week.heights == ClientFileWeek::FileHeights::Plane)
             expectNear(what + " H", outcome.height, 0, isDoubted ? 15 : 0.15);
-        EXPECT_TRUE(!isDoubted || outcome.plane > 0.04 || outcome.height > 0.04)
+        EXPECT_TRUE(!isDoubted || week.isByTelephone || outcome.plane > 0.04 ||
+                    outcome.height > 0.04)
             << what << " false alarm";
     }
     void check() override {}

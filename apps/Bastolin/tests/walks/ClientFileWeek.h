@@ -18,7 +18,10 @@ struct ClientFileWeek {
 
     SurveyedGround ground() const
     {
-        SurveyedGround surveyed(m_base.site, m_base.network, m_base.client);
+        ClientSystem client = m_base.client;
+        if (m_base.isBent) // which no file knows
+            client.undulation = ClientSystem::GentleUndulation;
+        SurveyedGround surveyed(m_base.site, m_base.network, client);
         surveyed.observeAnotherDay();
         surveyed.receiverOffset = receiverOffset;
         surveyed.parameterError = parameterError;
@@ -31,6 +34,8 @@ struct ClientFileWeek {
     double reach = 10; // of the marks to which the file was fitted, in km
     std::vector<KnownPointsWeek::Known> marks;
     std::vector<std::string> measured; // by RTK
+    /// The baselines come without positions, and a telephone gives that of one point.
+    bool isByTelephone = false;
     enum { First, AfterFree, Last } fileComes = First;
     bool measuresFirst = false;
     struct Command {
