@@ -6,10 +6,10 @@ namespace JqTest {
 
 /// The client gives his own T47 file, and the X, Y and H of some marks. Receivers alone say where
 /// the network lies, unless a mark has been measured, too.
-struct ClientFileWeek {
+struct ClientFileWeek : private Draws {
     using FileHeights = SurveyedGround::FileHeights;
 
-    explicit ClientFileWeek(unsigned number) : m_base(number), m_random(number)
+    explicit ClientFileWeek(unsigned number) : Draws(number), m_base(number)
     {
         placeNetwork();
         chooseMarks();
@@ -82,19 +82,7 @@ private:
                  pick(4) == 0});
     }
 
-    int pick(int count) { return int(m_random() % unsigned(count)); }
-    double between(double low, double high)
-    {
-        return std::uniform_real_distribution(low, high)(m_random);
-    }
-    template <class Items>
-    Items::value_type any(const Items& items)
-    {
-        return items[std::size_t(pick(int(items.size())))];
-    }
-
     const KnownPointsWeek m_base;
-    std::mt19937 m_random;
 };
 
 } // namespace JqTest

@@ -4,14 +4,33 @@
 
 namespace JqTest {
 
+/// What the same number draws the same way.
+class Draws {
+protected:
+    explicit Draws(unsigned number) : m_random(number) {}
+
+    int pick(int count) { return int(m_random() % unsigned(count)); }
+    double between(double low, double high)
+    {
+        return std::uniform_real_distribution(low, high)(m_random);
+    }
+    template <class Items>
+    Items::value_type any(const Items& items)
+    {
+        return items[std::size_t(pick(int(items.size())))];
+    }
+
+    std::mt19937 m_random;
+};
+
 /// A network, what the client knows of it, and the way of the guide that its surveyor goes.
-struct KnownPointsWeek {
+struct KnownPointsWeek : private Draws {
     struct Known {
         std::string name;
         bool plane = true, height = true;
     };
 
-    explicit KnownPointsWeek(unsigned number) : site{.number = number}, m_random(number)
+    explicit KnownPointsWeek(unsigned number) : Draws(number), site{.number = number}
     {
         placeNetwork();
         placeSystem();
@@ -116,19 +135,6 @@ private:
             command = any(std::array{"gnssPlanarRigidAdjustment", "gnssSpatialRigidAdjustment",
                                      "gnssFreeAdjustment"});
     }
-
-    int pick(int count) { return int(m_random() % unsigned(count)); }
-    double between(double low, double high)
-    {
-        return std::uniform_real_distribution(low, high)(m_random);
-    }
-    template <class Items>
-    Items::value_type any(const Items& items)
-    {
-        return items[std::size_t(pick(int(items.size())))];
-    }
-
-    std::mt19937 m_random;
 };
 
 } // namespace JqTest

@@ -184,6 +184,16 @@ TEST(FitChecks, KnownValuesAreNotBlamedForWhatParametersFromElsewhereDoNotTell)
     EXPECT_THAT(network.Warnings(), ElementsAre(HasSubstr("：P9 的 X、Y 相差达 0.3")));
 }
 
+TEST(FitChecks, TrajectoriesFromAKnownBaseNeedNoNetworkToCompareThemWith)
+{
+    FittedNetwork network(HeightFittingType::Constant);
+    network.Know("P1");
+    network.project.projection.forward.CX = 1e-4;
+    EXPECT_EQ(FindKnownDoubts(network.project, {}).offset, "");
+    network.project.controls.back().hasComputedPosition = true;
+    EXPECT_THAT(FindKnownDoubts(network.project, {}).offset, HasSubstr("网中没有已知点可以对照"));
+}
+
 TEST(FitChecks, XAndYThatAreExchangedAtBothPointsAreDoubted)
 {
     for (const double toNextMeridian : {0, -288000}) {

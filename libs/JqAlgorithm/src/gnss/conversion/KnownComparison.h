@@ -29,7 +29,7 @@ struct KnownComparison {
     std::vector<KnownValue> values{};
     std::vector<std::string> suspects{}; // the points that may have caused the differences
     double largest = 0;                  // difference of these
-    bool mayBeParameters = false;        // that have
+    bool mayBeParameters = false;        // or the parameters, as all are off together
     /// How far most of them are off, though not by their own fault: they lie on another plane, or
     /// the free network beside them.
     double away = 0;
