@@ -80,6 +80,12 @@ private:
                                 "gnssSpatialRigidAdjustment", "gnssWeightedAdjustment",
                                 "gnssFreeAdjustment"}),
                  pick(4) == 0});
+        const auto isWhole = [](const auto& mark) { return mark.plane && mark.height; };
+        isByTelephone = marks.size() > 1 && std::ranges::all_of(marks, isWhole) && pick(8) == 0;
+        if (isByTelephone) {
+            measured = {"P2"};
+            measuresFirst = true;
+        }
     }
 
     const KnownPointsWeek m_base;
