@@ -128,7 +128,7 @@ std::string FindOutdatedFit(const Project& project)
         if (const auto fit = ConvertParametersFromTable(now, kind); fit.success)
             TakeFit(fit.parameters.forward, kind, now.projection.forward);
         else if (!TargetsOf(project.coordinateParameterRows, kind).empty())
-            return DescribeOldFit(FindFittedPoints(project, kind), kind);
+            return DescribeOldFit(FindFittedPoints(project, kind).targets, kind);
     }
     if (now.projection == project.projection)
         return {};
@@ -153,21 +153,17 @@ std::string FindOutdatedFit(const Project& project)
            " m。请到“坐标系统”的“参数计算”页重新计算并应用";
 }
 
-KnownTargets FindFittedPoints(const Project& project, CommonPointFitKind kind)
+FittedPoints FindFittedPoints(const Project& project, CommonPointFitKind kind)
 {
-    return UsesFit(project, kind) ? TargetsOf(PresentCommonPoints(project), kind) : KnownTargets();
-}
-
-std::set<std::string> FindFittedPositions(const Project& project, CommonPointFitKind kind)
-{
-    std::set<std::string> names;
     if (!UsesFit(project, kind))
-        return names;
-    for (const CommonPointRow& row : PresentCommonPoints(project)) {
+        return {};
+    const auto rows = PresentCommonPoints(project);
+    FittedPoints fitted{TargetsOf(rows, kind), {}};
+    for (const CommonPointRow& row : rows) {
         if (FollowsControlPoint(row) && TakesPart(row, kind))
-            names.insert(row.Name());
+            fitted.positions.insert(row.Name());
     }
-    return names;
+    return fitted;
 }
 
 bool LeavesHeightsAlone(const GaussProjectionSettings& system)
@@ -183,10 +179,9 @@ bool HasLevelHeights(const Project& project)
                                           EffectiveFit(system).Type == HeightFittingType::Constant);
 }
 
-FitHolds FindFitHolds(const Project& project, CommonPointFitKind kind,
+FitHolds FindFitHolds(const Project& project, CommonPointFitKind kind, const KnownTargets& fitted,
                       std::span<const CoordinateRow> rows)
 {
-    const KnownTargets fitted = FindFittedPoints(project, kind);
     if (fitted.empty())
         return {};
     KnownTargets places = fitted;
@@ -219,7 +214,8 @@ FitReach FindFitReach(const Project& project, CommonPointFitKind kind,
                       std::span<const CoordinateRow> rows)
 {
     const bool isPlane = kind == CommonPointFitKind::Plane;
-    const FitHolds holds = FindFitHolds(project, kind, rows);
+    const FitHolds holds =
+        FindFitHolds(project, kind, FindFittedPoints(project, kind).targets, rows);
     std::vector<CoordinateRow> known;
     std::ranges::copy_if(rows, std::back_inserter(known), [&](const CoordinateRow& row) {
         return row.adjusted && row.plane && !holds.empty() && holds.at(row.name).tookPart;

@@ -25,13 +25,14 @@ std::string FindOutdatedFit(const JqDomain::Gnss::Project& project);
 
 using KnownTargets = std::map<std::string, JqDomain::Gnss::Triple>; // north, east, height, by name
 
-/// The common points to which the parameters were fitted.
-KnownTargets FindFittedPoints(const JqDomain::Gnss::Project& project,
+/// The common points to which the parameters in use were fitted.
+struct FittedPoints {
+    KnownTargets targets;
+    /// The control points among them from whose own positions the parameters lead, ticked or not.
+    std::set<std::string> positions;
+};
+FittedPoints FindFittedPoints(const JqDomain::Gnss::Project& project,
                               JqDomain::Gnss::CommonPointFitKind kind);
-
-/// The control points among them from whose own positions the parameters lead, ticked or not.
-std::set<std::string> FindFittedPositions(const JqDomain::Gnss::Project& project,
-                                          JqDomain::Gnss::CommonPointFitKind kind);
 
 /// There is a height conversion, and yet H = h.
 bool LeavesHeightsAlone(const JqDomain::GaussProjectionSettings& system);
@@ -48,9 +49,9 @@ inline constexpr double SteepGeoid = 1.5e-4;
 
 using FitHolds = std::map<std::string, FitHold>;
 
-/// Of the common points to which the parameters were fitted, and of all adjusted ones.
+/// Of the `fitted` points and all adjusted ones.
 FitHolds FindFitHolds(const JqDomain::Gnss::Project& project,
-                      JqDomain::Gnss::CommonPointFitKind kind,
+                      JqDomain::Gnss::CommonPointFitKind kind, const KnownTargets& fitted,
                       std::span<const JqDomain::Gnss::CoordinateRow> rows);
 
 /// How far a fit reaches: the point where errors in the common points grow most, because it lies

@@ -16,11 +16,10 @@ using namespace JqDomain::Gnss;
 
 namespace {
 
-/// Of what tells the parameters, and of ticked control points. While no height is ticked, they only
-/// wait for that, and all count.
-KnownTargets TargetsToMeet(const Project& project, CommonPointFitKind kind)
+/// Adds those of ticked control points to those of what tells the parameters. While no height is
+/// ticked, they only wait for that, and all count.
+KnownTargets TargetsToMeet(const Project& project, CommonPointFitKind kind, KnownTargets targets)
 {
-    KnownTargets targets = FindFittedPoints(project, kind);
     const bool hasHeights = HasTargetConversion(project.projection);
     const bool allWait = std::ranges::none_of(project.controls, &ControlPoint::FitsHeight);
     for (const ControlPoint& control : project.controls) {
@@ -217,20 +216,20 @@ void PlaceOnAll(std::vector<KnownValue>& positions)
 }
 
 /// What is known of the adjusted points, not judged yet.
-KnownComparisons ListKnown(const Project& project, std::span<const CoordinateRow> rows)
+KnownComparisons ListKnown(const Project& project, const FittedPoints& inPlane,
+                           const FittedPoints& inHeight, std::span<const CoordinateRow> rows)
 {
+    using enum CommonPointFitKind;
     constexpr double PlaceSigma = 0.8 * KnownSigma; // heights are known less well
     KnownComparisons all{{{" X、Y ", PlaceSigma},
                           {"高程", KnownSigma},
                           {"经纬度", PlaceSigma},
                           {"大地高", KnownSigma}}};
     auto& [place, height, position, ellipsoidal] = all;
-    const KnownTargets places = TargetsToMeet(project, CommonPointFitKind::Plane);
-    const KnownTargets heights = TargetsToMeet(project, CommonPointFitKind::Height);
-    const auto fromPosition = FindFittedPositions(project, CommonPointFitKind::Plane);
-    const auto fromHeight = FindFittedPositions(project, CommonPointFitKind::Height);
-    FitHolds placeHolds = FindFitHolds(project, CommonPointFitKind::Plane, rows);
-    FitHolds heightHolds = FindFitHolds(project, CommonPointFitKind::Height, rows);
+    const KnownTargets places = TargetsToMeet(project, Plane, inPlane.targets);
+    const KnownTargets heights = TargetsToMeet(project, Height, inHeight.targets);
+    FitHolds placeHolds = FindFitHolds(project, Plane, inPlane.targets, rows);
+    FitHolds heightHolds = FindFitHolds(project, Height, inHeight.targets, rows);
     const auto& fit = project.projection.forward;
     const NameIndex controls(project.controls, &ControlPoint::id);
     for (const CoordinateRow& row : rows) {
@@ -258,9 +257,9 @@ KnownComparisons ListKnown(const Project& project, std::span<const CoordinateRow
         const bool isUsed = control->use != ControlPointUse::Excluded;
         const bool hasPlace = isUsed && control->horizontal;
         const bool hasHeight = isUsed && control->vertical;
-        if (row.position && (hasPlace || fromPosition.contains(row.name)))
+        if (row.position && (hasPlace || inPlane.positions.contains(row.name)))
             position.values.push_back({&row, 0, {north, east}, row.sigmaHorizontal, {}, hasPlace});
-        if (row.height && (hasHeight || fromHeight.contains(row.name)))
+        if (row.height && (hasHeight || inHeight.positions.contains(row.name)))
             ellipsoidal.values.push_back({&row, 0, up, row.sigmaVertical, {}, hasHeight});
     }
     PlaceOnAll(position.values);
@@ -275,16 +274,18 @@ KnownComparisons ListKnown(const Project& project, std::span<const CoordinateRow
 KnownComparisons CompareWithKnown(const Project& project, std::span<const CoordinateRow> rows)
 {
     using enum CommonPointFitKind;
-    auto all = ListKnown(project, rows);
+    const FittedPoints inPlane = FindFittedPoints(project, Plane);
+    const FittedPoints inHeight = FindFittedPoints(project, Height);
+    auto all = ListKnown(project, inPlane, inHeight, rows);
     auto& [place, height, position, ellipsoidal] = all;
     std::ranges::for_each(all, Judge);
     if (!HasFourParameters(project.projection)) {
         if (position.values.empty() || AreMostlyOff(place))
             JudgeApart(place, ShiftTurnAndScale);
-    } else if (IsPlaceOpen(place, position) && FindFittedPositions(project, Plane).empty()) {
+    } else if (IsPlaceOpen(place, position) && inPlane.positions.empty()) {
         JudgeApart(place, Shift, LargestReceiverError);
     }
-    if (FindFittedPositions(project, Height).empty())
+    if (inHeight.positions.empty())
         JudgeApart(height, HasLevelHeights(project) ? HeightPlane : Shift,
                    LargestHeightOffset(project, IsPlaceOpen(height, ellipsoidal)));
     FindNonsense(place, ExplainedStretch(project.projection, place));
