@@ -125,8 +125,7 @@ void ExportHuacePairs(HubWindow& hub, JqDomain::HuacePointPairFormat format)
     const auto paths = AskForFiles(hub, kind);
     if (!paths)
         return;
-    const auto result = JqWorkflow::HuacePointPairExportWorkflow::Export(
-        {paths->inputPath, paths->outputPath, format});
+    const auto result = JqWorkflow::HuacePointPairExportWorkflow::Export(*paths, format);
     if (Report(hub, result))
         ShowDone(hub, QString("%1已完成！\n%2").arg(kind.name, ToQString(result.outputPath)),
                  result.remark);

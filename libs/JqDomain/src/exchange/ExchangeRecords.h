@@ -53,10 +53,4 @@ struct [[nodiscard]] PointPairExportResult {
 
 enum class HuacePointPairFormat { CgoXml, RtkLoc };
 
-struct HuacePointPairExportRequest {
-    std::string inputPath;
-    std::string outputPath;
-    HuacePointPairFormat format = HuacePointPairFormat::CgoXml;
-};
-
 } // namespace JqDomain

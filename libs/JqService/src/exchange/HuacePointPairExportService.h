@@ -1,5 +1,6 @@
 #pragma once
 
+#include "InputOutputPaths.h"
 #include "exchange/LocalHuacePointPairFileRepository.h"
 
 namespace JqService {
@@ -7,8 +8,8 @@ namespace JqService {
 /// Turns a control-point table into the point pairs from which CHC's programs fit their parameters.
 class HuacePointPairExportService {
 public:
-    static JqDomain::PointPairExportResult
-    Export(const JqDomain::HuacePointPairExportRequest& request);
+    static JqDomain::PointPairExportResult Export(const JqDomain::InputOutputPaths& paths,
+                                                  JqDomain::HuacePointPairFormat format);
 };
 
 } // namespace JqService

@@ -27,7 +27,7 @@ protected:
     {
         const QString input = folder.write("in.csv", table);
         return JqService::HuacePointPairExportService::Export(
-            {input.toStdString(), folder.utf8Path("new/out"), format});
+            {input.toStdString(), folder.utf8Path("new/out")}, format);
     }
 
     JqTest::TempFolder folder;
