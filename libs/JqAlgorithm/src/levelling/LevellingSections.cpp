@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <utility>
 
 namespace JqAlgorithm {
@@ -98,7 +99,7 @@ public:
         if (jump == Jump::LeavesTurningPoint)
             m_openDoubts.unfinished.push_back(NameOf(*before));
         if (jump >= Jump::BeginsLine) {
-            EndLine();
+            EndSection();
             m_open.startPoint = setUp.back;
         }
         if (jump == Jump::IsDoubtful)
@@ -121,81 +122,47 @@ public:
 
     LineSums Finish()
     {
-        EndLine();
+        EndSection();
         m_sums.warnings = m_doubts.Sentences();
         return std::move(m_sums);
     }
 
 private:
-    /// Of a line, from one mark to the next.
-    struct Run {
-        std::string start;
-        std::string end;
-        double rise;
-        double limit; // for the difference of two
-        std::size_t section;
-    };
-
-    static void Remark(LevellingSection& section, const Doubts& doubts)
-    {
-        for (const std::string& sentence : doubts.Sentences())
-            section.remark += (section.remark.empty() ? "" : "；") + sentence;
-    }
-
     void EndSection()
     {
         if (m_open.forward.heightDifference == 0 && m_open.forward.length == 0)
             return;
-        NoteRun();
-        Remark(m_open, m_openDoubts);
+        CompareWithEarlierRun();
+        for (const std::string& sentence : m_openDoubts.Sentences())
+            m_open.remark += (m_open.remark.empty() ? "" : "；") + sentence;
         m_doubts.Add(std::exchange(m_openDoubts, {}));
         m_sums.sections.push_back(std::exchange(m_open, {}));
         m_openSetUps = 0;
     }
 
-    void NoteRun()
+    /// Whoever levels to the last mark and back has each height twice.
+    void CompareWithEarlierRun()
     {
         constexpr double LimitOfOneSetUp = 0.012; // sights are short in the mountains
-        const auto& [rise, length] = m_open.forward;
-        const bool goesOn = m_open.startPoint.empty() && !m_line.empty();
-        m_line.push_back({goesOn ? m_line.back().end : m_open.startPoint, m_open.endPoint, rise,
-                          std::max(m_limitAtOneKm * std::sqrt(length / 1000),
-                                   LimitOfOneSetUp * std::sqrt(m_openSetUps)),
-                          m_sums.sections.size()});
+        const auto& ended = m_sums.sections;
+        const std::string& start = !m_open.startPoint.empty() ? m_open.startPoint
+                                   : ended.empty()            ? m_open.endPoint
+                                                              : ended.back().endPoint;
+        const std::string& end = m_open.endPoint;
+        if (start == end || IsTurningPointName(start) || IsTurningPointName(end))
+            return;
+        const double rise = m_open.forward.heightDifference;
+        const auto [earlier, isNew] =
+            m_rises.try_emplace(std::minmax(start, end), start < end ? rise : -rise);
+        const double difference = std::abs(earlier->second - (start < end ? rise : -rise));
+        if (difference > std::max(m_limitAtOneKm * std::sqrt(m_open.forward.length / 1000),
+                                  LimitOfOneSetUp * std::sqrt(m_openSetUps)))
+            m_openDoubts.disagreeing.push_back(start + "—" + end + "（" +
+                                               JqShared::FormatFixedNumber(difference, 3) + " m）");
     }
 
-    void EndLine()
-    {
-        EndSection();
-        if (!m_line.empty())
-            CompareBothWays(std::exchange(m_line, {}));
-    }
-
-    /// Whoever levels to the last mark and back has each height twice. But a name may also come
-    /// again for another turning point: a reading is only wrong where the line misses the point
-    /// that it comes back to, and by as much.
-    void CompareBothWays(const std::vector<Run>& line)
-    {
-        const auto loop = std::ranges::find(line, line.back().end, &Run::start);
-        double misclosure = 0;
-        std::for_each(loop, line.end(), [&](const Run& run) { misclosure += run.rise; });
-        for (auto run = loop; run != line.end(); ++run) {
-            const auto there = std::find_if(loop, run, [&](const Run& earlier) {
-                return earlier.start == run->end && earlier.end == run->start;
-            });
-            const double difference = there == run ? 0 : there->rise + run->rise;
-            if (std::abs(difference) <= run->limit || misclosure / difference < 0.5)
-                continue;
-            Doubts doubt;
-            doubt.disagreeing = {run->start + "—" + run->end + "（" +
-                                 JqShared::FormatFixedNumber(std::abs(difference), 3) + " m）"};
-            Remark(m_sums.sections[run->section], doubt);
-            m_doubts.Add(doubt);
-        }
-    }
-
-    double m_limitAtOneKm; // for the difference of two runs
-    std::vector<Run> m_line;
+    double m_limitAtOneKm;                                         // for the difference of two runs
+    std::map<std::pair<std::string, std::string>, double> m_rises; // between marks, by their names
     int m_openSetUps = 0;
     LineSums m_sums;
     LevellingSection m_open;
@@ -212,7 +179,10 @@ bool IsTurningPointName(const std::string& pointName)
 
 LineSums SumSections(std::span<const SetUp> setUps, JumpRule rule, double limitAtOneKm)
 {
-    SectionSummer summer(limitAtOneKm);
+    // Where turning points aren't the numbered ones, their names may come again for another place.
+    const bool areMarksKnown = !std::ranges::all_of(setUps, &SetUp::endsAtMark) &&
+                               !IsTurningPointName(setUps.front().back);
+    SectionSummer summer(areMarksKnown ? limitAtOneKm : HUGE_VAL);
     const SetUp* before = nullptr;
     for (std::size_t i = 0; i < setUps.size();) {
         const std::size_t observations = CountObservations(setUps, i);

@@ -42,7 +42,8 @@ bool IsTurningPointName(const std::string& pointName);
 
 /// A section ends at each mark, unless the one before ended there too, and at the last set-up. Of
 /// a set-up that was measured again only the last observation counts. Two runs between the same
-/// marks may differ by `limitAtOneKm` metres times the root of their kilometres.
+/// marks may differ by `limitAtOneKm` metres times the root of their kilometres, as far as names
+/// tell marks from turning points.
 LineSums SumSections(std::span<const SetUp> setUps, JumpRule rule, double limitAtOneKm);
 
 /// Each set-up as a section, also those that don't count.

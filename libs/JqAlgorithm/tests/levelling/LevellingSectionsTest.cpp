@@ -139,6 +139,35 @@ TEST(LevellingSections, TheWayBackChecksTheWayThere)
     EXPECT_THAT(remarks(-1.1, "D"), testing::IsEmpty());
 }
 
+TEST(LevellingSections, WithNumberedTurningPointsMarksAreComparedWhereverTheLineGoesOn)
+{
+    const struct {
+        std::vector<Way> book;
+        const char* doubtful;
+    } cases[] = {
+        {{{"A", "1", 1},
+          {"1", "2", 1},
+          {"2", "B", 1},
+          {"B", "3", 1},
+          {"3", "C", 1},
+          {"C", "4", -1},
+          {"4", "B", -1.1},
+          {"B", "5", 1},
+          {"5", "D", 1}},
+         "C—B"},
+        {{{"A", "1", 1},
+          {"1", "2", 1},
+          {"2", "B", 1},
+          {"A", "3", 1},
+          {"3", "4", 1},
+          {"4", "B", 1.1}},
+         "A—B"},
+    };
+    for (const auto& [book, doubtful] : cases)
+        EXPECT_THAT(SumOneWaySections(Stations(book, 1), false).warnings,
+                    ElementsAre(HasSubstr(std::string(doubtful) + "（0.100 m）")));
+}
+
 TEST(LevellingSections, ANameThatComesAgainForAnotherTurningPointIsNoMistake)
 {
     const std::vector<Way> books[] = {
@@ -148,6 +177,11 @@ TEST(LevellingSections, ANameThatComesAgainForAnotherTurningPointIsNoMistake)
          {"B", "TP1", 1},
          {"TP1", "TP2", 0.4},
          {"TP2", "C", 0.2}},
+        {{"101", "TP1", 1},
+         {"TP1", "TP2", 1.3},
+         {"TP2", "102", 0.2},
+         {"102", "TP1", 1},
+         {"TP1", "TP2", 0.4}},
         {{"A", "ZD", 1}, {"ZD", "B", 1.3}, {"B", "ZD", 0.7}, {"ZD", "C", 1}},
         {{"A", "ZD", 1}, {"ZD", "B", 1.3}, {"B", "ZD", -0.7}, {"ZD", "A", -1.601}}, // and back
     };
