@@ -230,10 +230,8 @@ QString T47Fields::fileMeridian() const
 /// Should others of the data declare another system, a question follows.
 QString T47Fields::ownMeridian() const
 {
-    const auto declared = std::ranges::find_if(
-        m_listed, [](const Input& input) { return input.meridian.value_or(0) != 0; });
-    return declared != m_listed.end() && m_parameters.IsUsable()
-               ? ToQString(JqShared::FormatDmsAngle(*declared->meridian, 'E'))
+    return m_declaredMeridian != 0 && m_parameters.IsUsable()
+               ? ToQString(JqShared::FormatDmsAngle(m_declaredMeridian, 'E'))
                : fileMeridian();
 }
 
@@ -269,12 +267,14 @@ void T47Fields::readInputs()
         (void)JqShared::Attempt(nullptr, [&] { input.extent = m_readExtent(path); });
     }
     m_listed = std::move(listed);
+    m_declaredMeridian = 0;
     for (Input& input : m_listed) {
         if (!input.meridian && m_readMeridian) {
             input.meridian = 0;
             (void)JqShared::Attempt(nullptr, [&] { input.meridian = m_readMeridian(input.path); });
         }
-        if (input.meridian.value_or(0) != 0)
+        m_declaredMeridian = input.meridian.value_or(0);
+        if (m_declaredMeridian != 0)
             return;
     }
 }

@@ -92,6 +92,7 @@ private:
         std::optional<double> meridian;            ///< read up to the first that declares one
     };
     QList<Input> m_listed;
+    double m_declaredMeridian = 0; ///< that of the first that declares one
     PathField* m_file;
     QLineEdit* m_t47Meridian;
     QLineEdit* m_sourceMeridian;
