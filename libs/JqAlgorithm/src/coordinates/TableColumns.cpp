@@ -6,7 +6,7 @@
 #include "text/TextColumns.h"
 
 #include <algorithm>
-#include <cmath>
+#include <functional>
 #include <ranges>
 #include <span>
 
@@ -84,22 +84,33 @@ std::optional<CellValue> ReadValue(std::string text)
     return {};
 }
 
+bool IsValue(const std::string& text)
+{
+    return ReadValue(text).has_value();
+}
+
+bool NamesValue(const std::string& caption)
+{
+    return RoleOf(caption) > ColumnRole::Other;
+}
+
 /// A title or a note has fewer words, or names no coordinate.
 bool HoldsCaptions(const TextRow& row)
 {
     constexpr int FewestCaptions = 3;
     const auto isWord = [](const std::string& text) {
-        return !text.empty() && text.find("：") == text.npos && !ReadValue(text);
+        return !text.empty() && text.find("：") == text.npos && !IsValue(text);
     };
-    const auto isPart = [](const std::string& text) { return RoleOf(text) > ColumnRole::Other; };
-    return std::ranges::count_if(row, isWord) >= FewestCaptions && std::ranges::any_of(row, isPart);
+    return std::ranges::count_if(row, isWord) >= FewestCaptions &&
+           std::ranges::any_of(row, NamesValue);
 }
 
 /// The rows above the first point hold captions in one line, or in more below those that go across
-/// several columns.
-std::vector<std::string> ReadCaptions(std::span<const TextRow> above, std::size_t& firstRow)
+/// several columns. Tells also the first of these rows.
+std::pair<TextRow, std::size_t> ReadCaptions(std::span<const TextRow> above)
 {
-    std::vector<std::string> captions;
+    TextRow captions;
+    std::size_t firstRow = above.size();
     for (std::size_t i = 0; i < above.size(); ++i) {
         const TextRow& row = above[i];
         if (!captions.empty() && row[0].empty()) {
@@ -111,7 +122,7 @@ std::vector<std::string> ReadCaptions(std::span<const TextRow> above, std::size_
             firstRow = i;
         }
     }
-    return captions;
+    return {captions, firstRow};
 }
 
 /// Whether three columns hold degrees, minutes and seconds.
@@ -179,17 +190,23 @@ void JoinCaptions(TextRow& row)
 
 bool IsMeasured(const std::string& text)
 {
-    return text.find('.') != text.npos && ReadValue(text);
+    return text.find('.') != text.npos && IsValue(text);
 }
 
-/// Where a point's two coordinates begin; behind the row when they aren't plain to see. Codes and
-/// numbers are whole.
-std::size_t FindCoordinates(const TextRow& row)
+/// Neighbouring cells: a point's values from its coordinates on, or their captions.
+struct Run {
+    long begin = 0;
+    long end = 0;
+};
+
+/// Without an end when the coordinates aren't plain to see. Codes and numbers are whole.
+Run FindValues(const TextRow& row)
 {
-    std::size_t i = 1;
-    while (i + 1 < row.size() && !(IsMeasured(row[i]) && IsMeasured(row[i + 1])))
-        ++i;
-    return i + 1 < row.size() ? i : row.size();
+    const auto north =
+        std::ranges::adjacent_find(row | std::views::drop(1), std::logical_and(), IsMeasured);
+    if (north == row.end())
+        return {std::ssize(row)};
+    return {north - row.begin(), std::find_if_not(north, row.end(), IsValue) - row.begin()};
 }
 
 bool HasDigit(const std::string& text)
@@ -198,32 +215,23 @@ bool HasDigit(const std::string& text)
 }
 
 /// Of the cells before the coordinates one is too many: the 1 of "GPS 1", or a code behind "GPS1".
-void JoinName(TextRow& row, std::size_t coordinates)
+void JoinName(TextRow& row, long coordinates)
 {
-    std::size_t i = 0;
+    long i = 0;
     while (i + 2 < coordinates && HasDigit(row[i]))
         ++i;
     if (!HasDigit(row[i]))
         row[i] += ' ' + row[i + 1];
-    row.erase(row.begin() + std::ptrdiff_t(i) + 1);
-}
-
-/// Where the values end that begin with the coordinates.
-std::size_t FindEnd(const TextRow& row)
-{
-    std::size_t end = FindCoordinates(row);
-    while (end < row.size() && ReadValue(row[end]))
-        ++end;
-    return end;
+    row.erase(row.begin() + i + 1);
 }
 
 /// Whether blanks part a name from its number, and not the number of a line or a long code.
 bool IsParted(const TextRow& row)
 {
-    const auto end = row.begin() + std::ptrdiff_t(FindCoordinates(row));
+    const auto end = row.begin() + FindValues(row).begin;
     const auto word = std::find_if_not(row.begin(), end, HasDigit);
     const auto number = std::find_if(word, end, HasDigit);
-    return number != end && number->size() < 5 && ReadValue(*number);
+    return number != end && number->size() < 5 && IsValue(*number);
 }
 
 /// Puts the coordinates of all points below each other and below their captions. Blanks in names
@@ -232,42 +240,34 @@ bool IsParted(const TextRow& row)
 void AlignPoints(std::span<const TextRow> above, std::span<TextRow> rows)
 {
     auto points = rows | std::views::filter(MayBePoint) | std::views::take(EnoughPoints);
-    const TextRow point = *std::ranges::min_element(points, {}, [](const TextRow& row) {
-        return std::pair(FindCoordinates(row), -long(FindEnd(row)));
-    });
-    const std::size_t first = FindCoordinates(point), last = FindEnd(point);
-    if (first == point.size())
+    auto runs = points | std::views::transform(FindValues);
+    const Run usual =
+        std::ranges::min(runs, {}, [](const Run& run) { return std::pair(run.begin, -run.end); });
+    if (usual.end == 0)
         return;
-    const auto shift = [&](std::size_t begin, std::size_t end) {
-        return begin > first && end > last ? std::min(begin - first, end - last) : 0;
+    const auto beginOf = [&](const Run& run) { // as far as both ends have moved
+        return std::max(usual.begin, std::min(run.begin, usual.begin + run.end - usual.end));
     };
-    const auto find = [&](const TextRow& row) {
-        const std::size_t begin = FindCoordinates(row);
-        return begin < row.size() && begin > first ? first + shift(begin, FindEnd(row)) : first;
-    };
-    std::size_t unused = 0;
-    const auto captions = ReadCaptions(above, unused);
-    const auto isCoordinate = [](const std::string& caption) {
-        return RoleOf(caption) > ColumnRole::Other;
-    };
-    const auto north = std::ranges::find_if(captions, isCoordinate);
-    const auto behind = std::find_if_not(north, captions.end(), isCoordinate);
-    const std::size_t end = behind - captions.begin();
-    std::size_t column = north - captions.begin();
-    const bool isNear = column < first && first - column < 4; // no angle's minutes stand between
-    if (isNear && end < last && (last - first > 2 || !captions.empty()) &&
+    const TextRow captions = ReadCaptions(above).first;
+    const auto north = std::ranges::find_if(captions, NamesValue);
+    const auto behind = std::find_if_not(north, captions.end(), NamesValue);
+    const Run named{north - captions.begin(), behind - captions.begin()};
+    long column = named.begin;
+    const long before = usual.begin - column;
+    const bool isNear = before > 0 && before < 4; // no angle's minutes stand between
+    if (isNear && named.end < usual.end && (usual.end - usual.begin > 2 || !captions.empty()) &&
         std::ranges::all_of(points, IsParted))
-        column = first - 1;
-    else if (std::ranges::find(points, column, find) == points.end())
-        column = first + shift(column, end);
+        column = usual.begin - 1;
+    else if (std::ranges::find(runs, column, beginOf) == runs.end())
+        column = beginOf(named);
     JqShared::ParallelForBlocks(rows.size(), [&](std::size_t from, std::size_t to) {
         for (TextRow& row : rows.subspan(from, to - from)) {
-            std::size_t found = find(row);
-            if (found >= row.size()) // a note
+            long found = beginOf(FindValues(row));
+            if (found >= std::ssize(row)) // a note
                 continue;
             for (; found > column; --found)
                 JoinName(row, found);
-            row.insert(row.begin() + std::ptrdiff_t(found), column - found, "");
+            row.insert(row.begin() + found, column - found, "");
         }
     });
 }
@@ -280,7 +280,7 @@ bool MayBePoint(const TextRow& row)
         !row.empty() && (row[0].find('=') != std::string::npos || row.back() == "@");
     bool follows = false;
     for (const std::string& text : row) {
-        const bool isValue = ReadValue(text).has_value();
+        const bool isValue = IsValue(text);
         if (isValue && follows)
             return !isSetting;
         follows = isValue || (follows && text.empty());
@@ -315,9 +315,8 @@ bool TableColumn::HasDecimals() const
 TableSample ReadColumns(const TextRows& rows)
 {
     const std::size_t firstPoint = std::ranges::find_if(rows, MayBePoint) - rows.begin();
-    TableSample table{.firstRow = firstPoint};
-    auto& columns = table.columns;
-    const auto captions = ReadCaptions(std::span(rows).first(firstPoint), table.firstRow);
+    const auto [captions, firstRow] = ReadCaptions(std::span(rows).first(firstPoint));
+    TableColumns columns;
     auto points = rows | std::views::drop(firstPoint) | std::views::filter(MayBePoint);
     for (std::size_t count = 0; const TextRow& row : points | std::views::take(EnoughPoints)) {
         while (columns.size() < row.size())
@@ -349,7 +348,7 @@ TableSample ReadColumns(const TextRows& rows)
             return column.caption.empty() &&
                    std::ranges::all_of(column.texts, &std::string_view::empty);
         });
-    return table;
+    return {std::move(columns), firstRow};
 }
 
 void JoinWords(TextRows& rows)
@@ -365,9 +364,8 @@ void JoinWords(TextRows& rows)
         if (HoldsCaptions(row))
             JoinCaptions(row);
     AlignPoints(above, {firstPoint, rows.end()});
-    const auto isValue = [](const std::string& text) { return ReadValue(text).has_value(); };
     const std::size_t width =
-        std::ranges::find_if(*firstPoint | std::views::reverse, isValue).base() -
+        std::ranges::find_if(*firstPoint | std::views::reverse, IsValue).base() -
         firstPoint->begin();
     for (TextRow& row : above)
         if (row.size() < width && HoldsCaptions(row))
