@@ -36,6 +36,7 @@ struct ElevationCoding {
     /// Without a no-data value, a file's holes are as deep as -9999 or -32767.
     bool isUntaggedHole(float stored) const { return !hasNoData && height(stored) < -1000; }
     double height(double stored) const { return stored * scale + offset; }
+    double stored(double height) const { return (height - offset) / scale; }
 };
 
 /// What the user is told once, wherever untagged holes are left out.

@@ -30,12 +30,11 @@ GDALDataType HeightType(const RasterTransformRun& run)
     return GDALGetDataTypeSizeBytes(type) <= 2 ? GDT_Float32 : GDT_Float64;
 }
 
-/// What the numbers in a band mean: a height in metres is number * scale + offset.
+/// Turns a band's numbers into metres and back.
 class HeightUnits {
 public:
     explicit HeightUnits(GDALRasterBand& band)
-        : m_scale(ReadElevationCoding(band).scale), m_offset(band.GetOffset()),
-          m_noData(StoredNoData(band)),
+        : m_coding(ReadElevationCoding(band)), m_noData(StoredNoData(band)),
           m_holesAsNan(m_noData && !GDALDataTypeIsFloating(band.GetRasterDataType()))
     {
     }
@@ -44,13 +43,13 @@ public:
     {
         if (m_holesAsNan)
             return NAN;
-        return m_noData ? std::optional(*m_noData * m_scale + m_offset) : m_noData;
+        return m_noData ? std::optional(m_coding.height(*m_noData)) : m_noData;
     }
-    bool InMetres() const { return m_scale == 1 && m_offset == 0 && !m_holesAsNan; }
+    bool InMetres() const { return m_coding.scale == 1 && m_coding.offset == 0 && !m_holesAsNan; }
     void ToMetres(std::span<double> cells) const
     {
         for (double& cell : cells)
-            cell = m_holesAsNan && cell == *m_noData ? NAN : cell * m_scale + m_offset;
+            cell = m_holesAsNan && cell == *m_noData ? NAN : m_coding.height(cell);
     }
     void FromMetres(std::span<double> cells) const
     {
@@ -60,15 +59,14 @@ public:
                 cell = *m_noData;
                 continue;
             }
-            cell = (cell - m_offset) / m_scale;
+            cell = m_coding.stored(cell);
             if (m_holesAsNan && cell == *m_noData)
-                cell += 0.0001 / m_scale;
+                cell += 0.0001 / m_coding.scale;
         }
     }
 
 private:
-    double m_scale;
-    double m_offset;
+    ElevationCoding m_coding;
     std::optional<double> m_noData; // a number
     /// A shift can turn all heights of one whole number into the one that means missing.
     bool m_holesAsNan;

@@ -45,8 +45,8 @@ void TagHoles(RasterTransformRun& run, GDALDataType outputType)
         run.remark =
             "文件没有标明无数据值，" + JqShared::FormatShortestNumber(tag) + " 按无数据处理";
     } else if (run.placement.NeedsWarp() && !coding.isUntaggedHole(tag)) {
-        tag = GDALAdjustValueToDataType(outputType, (belowAnyGround - coding.offset) / coding.scale,
-                                        nullptr, nullptr);
+        tag =
+            GDALAdjustValueToDataType(outputType, coding.stored(belowAnyGround), nullptr, nullptr);
     } else {
         return;
     }
