@@ -62,9 +62,8 @@ bool IsGap(std::string_view cell);
 /// Without empty columns that have no caption: the right halves of merged cells.
 TableSample ReadColumns(const JqDomain::TextRows& rows);
 
-/// Of lines that were split at blanks, joins the words of each caption and names such as "GPS 1"
-/// among others without a blank, and drops units behind numbers, so that all stand in their
-/// columns.
+/// Of lines that were split at blanks, joins the words of captions and of names such as "GPS 1",
+/// and drops units behind numbers, so that all stand in their columns.
 void JoinWords(JqDomain::TextRows& rows);
 
 } // namespace JqAlgorithm

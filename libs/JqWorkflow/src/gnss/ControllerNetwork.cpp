@@ -2,7 +2,6 @@
 #include "Errors.h"
 #include "FindRecord.h"
 #include "gnss/GnssProjectController.h"
-#include "gnss/LocalFrame.h"
 #include "gnss/NetworkFileImport.h"
 #include "gnss/ObservedNetwork.h"
 #include "gnss/ProjectUpkeep.h"

@@ -1,7 +1,6 @@
 #include "gnss/conversion/KnownComparison.h"
 
 #include "coordinates/GaussKrugerProjector.h"
-#include "coordinates/ParameterFitting.h"
 #include "coordinates/ProjectionDeformation.h"
 #include "gnss/AgreedOffset.h"
 #include "gnss/LocalFrame.h"

@@ -1,7 +1,6 @@
 #include "gnss/flights/FlightBases.h"
 
 #include "FindRecord.h"
-#include "gnss/LocalFrame.h"
 #include "gnss/baselines/BaselineTasks.h"
 #include "gnss/baselines/StationCoordinate.h"
 #include "gnss/flights/DronePhotoStatus.h"
