@@ -65,6 +65,38 @@ std::string DescribeOldFit(const KnownTargets& left, CommonPointFitKind kind)
            "，再重新计算并应用";
 }
 
+std::map<std::string, FitHold> FindHolds(const Project& project, CommonPointFitKind kind,
+                                         const KnownTargets& fitted,
+                                         std::span<const CoordinateRow> rows)
+{
+    if (fitted.empty())
+        return {};
+    KnownTargets places = fitted;
+    for (const CoordinateRow& row : rows) {
+        if (row.adjusted && row.plane) // known ones may be wrong
+            places[row.name] = {(*row.plane)[0], (*row.plane)[1]};
+    }
+    FitValues fittedPlaces, allPlaces;
+    for (const auto& [name, place] : places) {
+        allPlaces.emplace_back(place[0], place[1]);
+        if (fitted.contains(name))
+            fittedPlaces.push_back(allPlaces.back());
+    }
+    const bool isPlane = kind == CommonPointFitKind::Plane;
+    const auto leverages = FitLeverages(fittedPlaces, allPlaces,
+                                        isPlane ? ShiftTurnAndScale
+                                                : HeightTermCount(project.projection.forward.Type));
+    // Two heights differ by the geoid's slope, too, which only a third one tells.
+    const bool isUnchecked = !isPlane && fitted.size() < 3;
+    std::map<std::string, FitHold> holds;
+    for (std::size_t i = 0; const auto& [name, place] : places) {
+        const bool tookPart = fitted.contains(name);
+        holds[name] = {tookPart && isUnchecked ? 1 : leverages[i], tookPart};
+        ++i;
+    }
+    return holds;
+}
+
 /// By how much the fitted height there can be off, if `error` is what centimetres in the known ones
 /// make of it. What the fit gives between it and them is compared with what a geoid can do.
 double HeightErrorOverGeoid(double error, const CoordinateRow& there,
@@ -128,7 +160,7 @@ std::string FindOutdatedFit(const Project& project)
         if (const auto fit = ConvertParametersFromTable(now, kind); fit.success)
             TakeFit(fit.parameters.forward, kind, now.projection.forward);
         else if (!TargetsOf(project.coordinateParameterRows, kind).empty())
-            return DescribeOldFit(FindFittedPoints(project, kind).targets, kind);
+            return DescribeOldFit(TargetsOf(now.coordinateParameterRows, kind), kind);
     }
     if (now.projection == project.projection)
         return {};
@@ -153,15 +185,17 @@ std::string FindOutdatedFit(const Project& project)
            " m。请到“坐标系统”的“参数计算”页重新计算并应用";
 }
 
-FittedPoints FindFittedPoints(const Project& project, CommonPointFitKind kind)
+FittedPoints FindFittedPoints(const Project& project, CommonPointFitKind kind,
+                              std::span<const CoordinateRow> rows)
 {
     if (!UsesFit(project, kind))
         return {};
-    const auto rows = PresentCommonPoints(project);
-    FittedPoints fitted{TargetsOf(rows, kind), {}};
-    for (const CommonPointRow& row : rows) {
-        if (FollowsControlPoint(row) && TakesPart(row, kind))
-            fitted.positions.insert(row.Name());
+    const auto points = PresentCommonPoints(project);
+    FittedPoints fitted{.targets = TargetsOf(points, kind)};
+    fitted.holds = FindHolds(project, kind, fitted.targets, rows);
+    for (const CommonPointRow& point : points) {
+        if (FollowsControlPoint(point) && TakesPart(point, kind))
+            fitted.positions.insert(point.Name());
     }
     return fitted;
 }
@@ -179,43 +213,11 @@ bool HasLevelHeights(const Project& project)
                                           EffectiveFit(system).Type == HeightFittingType::Constant);
 }
 
-FitHolds FindFitHolds(const Project& project, CommonPointFitKind kind, const KnownTargets& fitted,
-                      std::span<const CoordinateRow> rows)
-{
-    if (fitted.empty())
-        return {};
-    KnownTargets places = fitted;
-    for (const CoordinateRow& row : rows) {
-        if (row.adjusted && row.plane) // known ones may be wrong
-            places[row.name] = {(*row.plane)[0], (*row.plane)[1]};
-    }
-    FitValues fittedPlaces, allPlaces;
-    for (const auto& [name, place] : places) {
-        allPlaces.emplace_back(place[0], place[1]);
-        if (fitted.contains(name))
-            fittedPlaces.push_back(allPlaces.back());
-    }
-    const bool isPlane = kind == CommonPointFitKind::Plane;
-    const auto leverages = FitLeverages(fittedPlaces, allPlaces,
-                                        isPlane ? ShiftTurnAndScale
-                                                : HeightTermCount(project.projection.forward.Type));
-    // Two heights differ by the geoid's slope, too, which only a third one tells.
-    const bool isUnchecked = !isPlane && fitted.size() < 3;
-    FitHolds holds;
-    for (std::size_t i = 0; const auto& [name, place] : places) {
-        const bool tookPart = fitted.contains(name);
-        holds[name] = {tookPart && isUnchecked ? 1 : leverages[i], tookPart};
-        ++i;
-    }
-    return holds;
-}
-
 FitReach FindFitReach(const Project& project, CommonPointFitKind kind,
                       std::span<const CoordinateRow> rows)
 {
     const bool isPlane = kind == CommonPointFitKind::Plane;
-    const FitHolds holds =
-        FindFitHolds(project, kind, FindFittedPoints(project, kind).targets, rows);
+    const auto holds = FindFittedPoints(project, kind, rows).holds;
     std::vector<CoordinateRow> known;
     std::ranges::copy_if(rows, std::back_inserter(known), [&](const CoordinateRow& row) {
         return row.adjusted && row.plane && !holds.empty() && holds.at(row.name).tookPart;

@@ -30,9 +30,11 @@ struct FittedPoints {
     KnownTargets targets;
     /// The control points among them from whose own positions the parameters lead, ticked or not.
     std::set<std::string> positions;
+    std::map<std::string, FitHold> holds; ///< of them and all adjusted points
 };
 FittedPoints FindFittedPoints(const JqDomain::Gnss::Project& project,
-                              JqDomain::Gnss::CommonPointFitKind kind);
+                              JqDomain::Gnss::CommonPointFitKind kind,
+                              std::span<const JqDomain::Gnss::CoordinateRow> rows);
 
 /// There is a height conversion, and yet H = h.
 bool LeavesHeightsAlone(const JqDomain::GaussProjectionSettings& system);
@@ -46,13 +48,6 @@ inline constexpr double KnownSigma = 0.04;
 
 /// Hardly any mountains' geoid rises more, in metres a metre.
 inline constexpr double SteepGeoid = 1.5e-4;
-
-using FitHolds = std::map<std::string, FitHold>;
-
-/// Of the `fitted` points and all adjusted ones.
-FitHolds FindFitHolds(const JqDomain::Gnss::Project& project,
-                      JqDomain::Gnss::CommonPointFitKind kind, const KnownTargets& fitted,
-                      std::span<const JqDomain::Gnss::CoordinateRow> rows);
 
 /// How far a fit reaches: the point where errors in the common points grow most, because it lies
 /// far beyond them and no geoid forbids it.

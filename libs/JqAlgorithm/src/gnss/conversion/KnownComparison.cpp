@@ -215,8 +215,8 @@ void PlaceOnAll(std::vector<KnownValue>& positions)
 }
 
 /// What is known of the adjusted points, not judged yet.
-KnownComparisons ListKnown(const Project& project, const FittedPoints& inPlane,
-                           const FittedPoints& inHeight, std::span<const CoordinateRow> rows)
+KnownComparisons ListKnown(const Project& project, FittedPoints& inPlane, FittedPoints& inHeight,
+                           std::span<const CoordinateRow> rows)
 {
     using enum CommonPointFitKind;
     constexpr double PlaceSigma = 0.8 * KnownSigma; // heights are known less well
@@ -227,8 +227,6 @@ KnownComparisons ListKnown(const Project& project, const FittedPoints& inPlane,
     auto& [place, height, position, ellipsoidal] = all;
     const KnownTargets places = TargetsToMeet(project, Plane, inPlane.targets);
     const KnownTargets heights = TargetsToMeet(project, Height, inHeight.targets);
-    FitHolds placeHolds = FindFitHolds(project, Plane, inPlane.targets, rows);
-    FitHolds heightHolds = FindFitHolds(project, Height, inHeight.targets, rows);
     const auto& fit = project.projection.forward;
     const NameIndex controls(project.controls, &ControlPoint::id);
     for (const CoordinateRow& row : rows) {
@@ -243,11 +241,11 @@ KnownComparisons ListKnown(const Project& project, const FittedPoints& inPlane,
                                     row.sigmaHorizontal,
                                     before,
                                     true,
-                                    placeHolds[row.name]});
+                                    inPlane.holds[row.name]});
         }
         if (const auto target = heights.find(row.name); target != heights.end() && row.targetHeight)
             height.values.push_back({&row, target->second[2], *row.targetHeight, row.sigmaVertical,
-                                     row.height.value_or(NAN), true, heightHolds[row.name]});
+                                     row.height.value_or(NAN), true, inHeight.holds[row.name]});
         const ControlPoint* control = controls.Find(row.name);
         if (!row.xyz || !control || !control->HasKnownPosition())
             continue;
@@ -273,8 +271,8 @@ KnownComparisons ListKnown(const Project& project, const FittedPoints& inPlane,
 KnownComparisons CompareWithKnown(const Project& project, std::span<const CoordinateRow> rows)
 {
     using enum CommonPointFitKind;
-    const FittedPoints inPlane = FindFittedPoints(project, Plane);
-    const FittedPoints inHeight = FindFittedPoints(project, Height);
+    FittedPoints inPlane = FindFittedPoints(project, Plane, rows);
+    FittedPoints inHeight = FindFittedPoints(project, Height, rows);
     auto all = ListKnown(project, inPlane, inHeight, rows);
     auto& [place, height, position, ellipsoidal] = all;
     std::ranges::for_each(all, Judge);
