@@ -197,6 +197,10 @@ struct TargetOffset {
     const ControlPoint* control;
     std::complex<double> place;
     double distance;
+    FitHold hold{};
+
+    /// Of the target, if it alone is wrong.
+    double Error() const { return distance / std::sqrt(std::max(NoEffect, hold.Redundancy())); }
 };
 
 std::vector<TargetOffset> OffsetsOfTargets(const NetworkInput& input,
@@ -216,25 +220,18 @@ std::vector<TargetOffset> OffsetsOfTargets(const NetworkInput& input,
     return offsets;
 }
 
-/// The one that is furthest off. Parameters that were fitted to it have carried the others along,
-/// and may not tell which it is.
-std::vector<TargetOffset> FindWrongTargets(const std::vector<TargetOffset>& offsets, bool areFitted)
+/// Leaves the one that is furthest off. Parameters that were fitted to it have carried the others
+/// along, and may not tell which it is.
+void KeepWrongTargets(std::vector<TargetOffset>& offsets, bool areFitted)
 {
     FitValues places;
     for (const TargetOffset& offset : offsets)
         places.push_back(offset.place);
-    const auto leverages = FitLeverages(places, places, ShiftTurnAndScale);
-    const auto errorOf = [&](const TargetOffset& offset) {
-        const FitHold hold{leverages[std::size_t(&offset - offsets.data())], areFitted};
-        return offset.distance / std::sqrt(std::max(NoEffect, hold.Redundancy()));
-    };
-    const double worst = errorOf(*std::ranges::max_element(offsets, {}, errorOf));
+    for (std::size_t i = 0; const double leverage : FitLeverages(places, places, ShiftTurnAndScale))
+        offsets[i++].hold = {leverage, areFitted};
     const double distinct = areFitted ? DistinctError : 1;
-    std::vector<TargetOffset> wrong;
-    std::ranges::copy_if(offsets, std::back_inserter(wrong), [&](const TargetOffset& offset) {
-        return errorOf(offset) >= distinct * worst;
-    });
-    return wrong;
+    const double least = distinct * std::ranges::max(offsets, {}, &TargetOffset::Error).Error();
+    std::erase_if(offsets, [=](const TargetOffset& offset) { return !(offset.Error() >= least); });
 }
 
 /// A target that is further off lies on another plane: the network would be carried there, and bent
@@ -243,15 +240,15 @@ void RequireTargetsOnPlane(const NetworkInput& input, const AdjustmentResult& fr
 {
     if (!freeResult.positioned)
         return;
-    const auto offsets = OffsetsOfTargets(input, freeResult);
+    auto offsets = OffsetsOfTargets(input, freeResult);
     const auto isNear = [](const TargetOffset& offset) { return offset.distance <= LargestOffset; };
     if (std::ranges::all_of(offsets, isNear))
         return;
+    KeepWrongTargets(offsets, HasFourParameters(input.projection));
     std::vector<std::string> names;
     std::string same;
     double furthest = 0;
-    for (const TargetOffset& wrong :
-         FindWrongTargets(offsets, HasFourParameters(input.projection))) {
+    for (const TargetOffset& wrong : offsets) {
         names.push_back(wrong.control->id);
         furthest = std::max(furthest, wrong.distance);
         if (same.empty())
