@@ -240,7 +240,6 @@ void DrawingController::finishDrawing(bool closePolygon)
     dropDrawing();
 
     m_context.layers.addLayer(line.id, "矢量 " + line.id.source);
-    updateOverlays();
     const auto groundless = countGroundless(line.points);
     m_context.messages.report(
         QString(closePolygon ? "已闭合多边形，共 %1 个点" : "已完成线，共 %1 个点")
