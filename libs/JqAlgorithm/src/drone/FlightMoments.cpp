@@ -8,6 +8,13 @@ namespace {
 
 constexpr double Still = 0.1; // metres a second
 
+/// `seconds`: from the nearest exposure.
+double VarianceOfLate(double seconds, double velocityError)
+{
+    constexpr double LagOfOne = 0.1; // seconds, of photos that aren't late elsewhere
+    return std::norm(std::hypot(seconds, LagOfOne) * velocityError);
+}
+
 } // namespace
 
 FlightMoments::FlightMoments(std::span<const JqDomain::DjiMrkExposure> lines,
@@ -30,6 +37,32 @@ bool FlightMoments::Exposure::IsAt(const Exposure& other) const
            (std::max(std::abs(velocity), std::abs(other.velocity)) < Still &&
             place != other.place && // which would be an old one
             std::abs(place - other.place) < Same && std::abs(height - other.height) < Same);
+}
+
+FlightMoments::Passage FlightMoments::Exposure::Earlier(double seconds) const
+{
+    const auto way = seconds > 0 ? &Exposure::before : &Exposure::behind;
+    const Exposure* passed = this;
+    for (; passed->*way; passed = passed->*way) {
+        const double interval = passed->time - (passed->*way)->time;
+        if (seconds / interval <= 1)
+            return passed->OnTheWayTo(*(passed->*way), seconds / interval);
+        seconds -= interval;
+    }
+    constexpr double Straight = 0.5; // seconds for which the drone flies on at least
+    return {passed->place - seconds * passed->velocity, passed->velocity,
+            VarianceOfLate(seconds, passed->velocityError), std::abs(seconds) < Straight};
+}
+
+/// On the cubic curve that has the places and velocities of both.
+FlightMoments::Passage FlightMoments::Exposure::OnTheWayTo(const Exposure& next, double part) const
+{
+    const double rest = 1 - part, seconds = part * (time - next.time);
+    return {place + (3 - 2 * part) * part * part * (next.place - place) +
+                rest * seconds * (part * next.velocity - rest * velocity),
+            velocity + part * (next.velocity - velocity),
+            part < 0.5 ? VarianceOfLate(seconds, velocityError)
+                       : VarianceOfLate(time - next.time - seconds, next.velocityError)};
 }
 
 void FlightMoments::TakeLines(std::span<const JqDomain::DjiMrkExposure> lines)
@@ -99,6 +132,8 @@ void FlightMoments::FindVelocities()
                 before->velocityError = std::abs(velocity - before->velocity); // at a corner
                 exposure.velocity = velocity; // unless another follows
                 exposure.velocityError = before->velocityError;
+                exposure.before = before;
+                before->behind = &exposure;
                 velocityBefore = velocity;
                 if (std::abs(velocity) > Still)
                     speeds.push_back(std::abs(velocity));

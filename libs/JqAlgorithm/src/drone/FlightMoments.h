@@ -24,17 +24,28 @@ public:
         bool HasPlace() const { return std::isfinite(place.real()); }
         bool HasTime() const { return std::isfinite(time); }
     };
+    struct Passage {
+        PlaneOffset place, velocity; ///< of the drone; metres a second
+        double varianceOfLate;       ///< of photos' places that aren't as late as the others
+        bool isKnown = true;         ///< from the lines
+    };
     struct Exposure {
         PlaneOffset place{NAN, NAN};
         double height = NAN; ///< the mean of some lines
         double time = NAN;
         PlaneOffset velocity;     ///< of the drone, metres a second
         double velocityError = 0; ///< of that and of how late a photo's place is, taken together
-        const JqDomain::DjiMrkExposure* line = nullptr; ///< without it, all else is a guess
+        const Exposure *before = nullptr, *behind = nullptr; ///< on the drone's way
+        const JqDomain::DjiMrkExposure* line = nullptr;      ///< without it, all else is a guess
         double lostNext = 1; ///< so many times likelier than elsewhere, the next line is missing
 
+        /// Where the drone was so many seconds before, or afterwards if they are negative.
+        Passage Earlier(double seconds) const;
         /// Whether the drone stood there both times: a photo's position is the same by either.
         bool IsAt(const Exposure& other) const;
+
+    private:
+        Passage OnTheWayTo(const Exposure& next, double part) const;
     };
 
     /// The exposures must outlive this.

@@ -24,9 +24,9 @@ PhotoLikelihoods::PhotoLikelihoods(const FlightMoments& moments, const ClockErro
 {
     for (std::size_t lens = 0; lens < m_expected.size(); ++lens)
         for (const auto& exposure : moments.exposures[lens]) {
-            const double time = exposure.time + clock.ahead;
-            m_expected[lens].push_back(
-                {places.Expect(exposure), time, exposure.velocityError, exposure.line != nullptr});
+            m_expected[lens].push_back({.drone = places.Expect(exposure),
+                                        .time = exposure.time + clock.ahead,
+                                        .hasLine = exposure.line != nullptr});
         }
 }
 
@@ -41,7 +41,7 @@ double PhotoLikelihoods::OfLostBeside(const Photo& photo, const Expected& expect
     constexpr double Seconds = 10;
     const auto near = [](double square) { return 1 / ((1 + square) * (1 + square)); };
     const double late = std::norm((photo.time - expected.time) / Seconds),
-                 off = std::norm((photo.place - expected.place) / m_reach);
+                 off = std::norm((photo.place - expected.drone.place) / m_reach);
     return OfLost(photo) * (std::isfinite(late) ? near(late) : 1) *
            (std::isfinite(off) ? near(off) : 1);
 }
@@ -77,10 +77,10 @@ double PhotoLikelihoods::OfExposure(const Photo& photo, const Expected& expected
 {
     double likelihood = (m_moments.AreItsOwn() ? 1 : 1 - Stranger) *
                         (photo.HasTime() ? OfTime(photo.time - expected.time) : 1);
-    const PlaneOffset surprise = expected.place - photo.place - lead.drift;
+    const PlaneOffset surprise = expected.drone.place - photo.place - lead.drift;
     if (const double square = std::norm(surprise); std::isfinite(square)) {
         const auto [usual, late, odd] =
-            m_places.DensitiesOf(square, expected.velocityError, filter.Variance());
+            m_places.DensitiesOf(square, expected.drone, filter.Variance());
         likelihood *= usual + late + odd * (m_moments.AreItsOwn() ? 1 : OddAmongStrangers);
         lead.told = usual / (usual + late + odd);
         lead.drift += filter.Gain() * lead.told * surprise;

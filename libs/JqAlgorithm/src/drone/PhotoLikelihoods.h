@@ -29,9 +29,8 @@ public:
 
 private:
     struct Expected {
-        PlaneOffset place;
+        FlightMoments::Passage drone;
         double time;
-        double velocityError;
         bool hasLine;
     };
     double OfExposure(const Photo& photo, const Expected& expected, const DriftFilter& filter,

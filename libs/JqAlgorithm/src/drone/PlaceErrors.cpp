@@ -13,45 +13,71 @@ constexpr std::size_t Telling = 200; // photos, of which each fit takes no more
 
 } // namespace
 
-void PlaceErrors::Learn(const std::vector<PhotoMatch>& matches, double usualSpeed)
+void PlaceErrors::Learn(std::vector<PhotoMatch> matches, double usualSpeed)
 {
-    Offsets offsets;
-    for (const auto& [photo, exposure] : matches)
-        if (const PlaneOffset off = exposure->place - photo->place; std::isfinite(std::abs(off)))
-            offsets.push_back({off, exposure->velocity, exposure->velocityError});
-    if (offsets.empty())
+    std::erase_if(matches, [](const PhotoMatch& match) {
+        return !std::isfinite(std::abs(match.exposure->place - match.photo->place));
+    });
+    if (matches.empty())
         return;
-    const Offsets some = SomeOf(offsets, Telling);
-    Guess(some);
-    photos = double(offsets.size());
-    PlaceErrors late{.lag = lag, .spread = std::max(spread, std::abs(bias)), .photos = photos};
-    Fit(some, true);
-    late.Fit(some, false);
-    // Where a flight never turns, a lag looks like a bias.
-    if (photos * late.Misfit(some) + late.Cost(usualSpeed) <
-        photos * Misfit(some) + Cost(usualSpeed))
-        *this = late;
-    FitDrifting(offsets);
-}
-
-void PlaceErrors::Guess(const Offsets& offsets)
-{
-    constexpr double Near = 0.1; // metres
+    const std::vector<PhotoMatch> some = SomeOf(matches, Telling);
     double least = INFINITY;
-    for (const double guessedLag : {0., 0.05, 0.1, 0.15, 0.2, 0.25, 0.3}) {
-        PlaceErrors guess{.lag = guessedLag};
-        for (const PlaneOffset guessedBias : {PlaneOffset(), guess.MiddleOf(offsets)}) {
-            guess.bias = guessedBias;
-            guess.spread = guess.SpreadBy(offsets, Half);
-            double cost = guess.Cost(0);
-            for (const Offset& offset : offsets) // also those that are farther off
-                cost += std::log1p(std::norm(guess.ErrorOf(offset)) / (Near * Near));
+    for (const bool isFarOff : {false, true}) {
+        const PlaceErrors guess = Guess(some, isFarOff);
+        for (const bool hasBias : {true, false}) { // where a flight never turns, a lag looks so
+            PlaceErrors fitted = guess;
+            fitted.photos = double(matches.size());
+            if (!hasBias) {
+                fitted.spread = std::max(guess.spread, std::abs(guess.bias));
+                fitted.bias = {};
+            }
+            fitted.Fit(OffsetsAbout(guess.lag, some), hasBias);
+            const Offsets offsets = OffsetsAbout(fitted.lag, some);
+            fitted.Fit(offsets, hasBias);
+            const double cost = fitted.photos * fitted.Misfit(offsets) + fitted.Cost(usualSpeed);
             if (cost < least) {
                 least = cost;
-                *this = guess;
+                *this = fitted;
             }
         }
     }
+    FitDrifting(OffsetsAbout(lag, matches), usualSpeed);
+}
+
+PlaceErrors::Offsets PlaceErrors::OffsetsAbout(double lag, const std::vector<PhotoMatch>& matches)
+{
+    Offsets offsets;
+    for (const auto& [photo, exposure] : matches) {
+        offsets.push_back(exposure->Earlier(lag));
+        offsets.back().place += lag * offsets.back().velocity - photo->place;
+    }
+    return offsets;
+}
+
+PlaceErrors PlaceErrors::Guess(const std::vector<PhotoMatch>& matches, bool isFarOff)
+{
+    static const std::vector<double> Usual{0, 0.05, 0.1, 0.15, 0.2, 0.25, 0.3},
+        FarOff{0.4, 0.5, 0.65, 0.85, 1.1, 1.4, 1.8, 2.3, 3, 3.8, 4.8, 6};
+    constexpr double Near = 0.1; // metres
+    PlaceErrors best;
+    double least = INFINITY;
+    for (const double late : isFarOff ? FarOff : Usual)
+        for (const double guessedLag : {late, -late}) {
+            PlaceErrors guess{.lag = guessedLag};
+            const Offsets offsets = OffsetsAbout(guessedLag, matches);
+            for (const PlaneOffset guessedBias : {PlaneOffset(), guess.MiddleOf(offsets)}) {
+                guess.bias = guessedBias;
+                guess.spread = guess.SpreadBy(offsets, Half);
+                double cost = guess.Cost(0);
+                for (const Offset& offset : offsets) // also those that are farther off
+                    cost += std::log1p(std::norm(guess.ErrorOf(offset)) / (Near * Near));
+                if (cost < least) {
+                    least = cost;
+                    best = guess;
+                }
+            }
+        }
+    return best;
 }
 
 /// The bias that photos have in the middle, unless too many of them have others' exposures.
@@ -86,12 +112,12 @@ void PlaceErrors::Fit(const Offsets& offsets, bool hasBias)
         double count = 0, along = 0, ways = 0, squares = 0;
         const double variance = spread * spread;
         for (const auto& offset : offsets) {
-            const auto& [place, velocity, velocityError] = offset;
+            const auto& [place, velocity, varianceOfLate, _] = offset;
             const double square = std::norm(ErrorOf(offset));
-            const Densities densities = DensitiesOf(square, velocityError, variance);
-            const double own = (densities.usual + densities.late * variance /
-                                                      (variance + VarianceOfLate(velocityError))) /
-                               densities.Sum();
+            const Densities densities = DensitiesOf(square, offset, variance);
+            const double own =
+                (densities.usual + densities.late * variance / (variance + varianceOfLate)) /
+                densities.Sum();
             count += own;
             squares += own * square;
             places += own * place;
@@ -105,7 +131,7 @@ void PlaceErrors::Fit(const Offsets& offsets, bool hasBias)
         spread = std::max(LeastSpread, std::sqrt(squares / (2 * count)));
         const double meant = hasBias ? 1 / count : 0;
         lag = (along - (std::conj(places) * velocities).real() * meant) /
-              (ways - std::norm(velocities) * meant + variance / (UsualLag * UsualLag));
+              (ways - std::norm(velocities) * meant + variance / (UsualLag * UsualLag + lag * lag));
         bias = (places - lag * velocities) * meant;
         if (std::abs(spread - before.spread) + std::abs(bias - before.bias) +
                 Fast * std::abs(lag - before.lag) <
@@ -119,27 +145,27 @@ double PlaceErrors::Misfit(const Offsets& offsets) const
 {
     double cost = 0;
     for (const Offset& offset : offsets)
-        cost -= std::log(
-            DensitiesOf(std::norm(ErrorOf(offset)), offset.velocityError, spread * spread).Sum());
+        cost -= std::log(DensitiesOf(std::norm(ErrorOf(offset)), offset, spread * spread).Sum());
     return cost / double(offsets.size());
 }
 
 /// From photo to photo, errors that drift hardly change: that tells the lag, and how much is drift.
-void PlaceErrors::FitDrifting(const Offsets& offsets)
+void PlaceErrors::FitDrifting(const Offsets& offsets, double usualSpeed)
 {
     constexpr int Enough = 2;
     constexpr double Most = 0.8; // of the photos
     const auto errorsBy = [&](const PlaceErrors& guess) {
         std::vector<PlaceDrift::Error> errors;
         for (const Offset& offset : offsets)
-            errors.push_back({guess.ErrorOf(offset), guess.VarianceOfLate(offset.velocityError)});
+            errors.push_back({guess.ErrorOf(offset), offset.varianceOfLate});
         return errors;
     };
     PlaceErrors guess = *this;
     guess.spread = SpreadBy(offsets, Most); // also when half of them are exact
-    double least = drift.CostOf(errorsBy(*this), spread * spread);
+    double least = drift.CostOf(errorsBy(*this), spread * spread) + Cost(usualSpeed);
     const auto takeIfLikelier = [&] {
-        const double cost = guess.drift.CostOf(errorsBy(guess), guess.spread * guess.spread);
+        const double cost = guess.drift.CostOf(errorsBy(guess), guess.spread * guess.spread) +
+                            guess.Cost(usualSpeed);
         if (cost < least) {
             least = cost;
             *this = guess;
@@ -155,7 +181,7 @@ void PlaceErrors::FitDrifting(const Offsets& offsets)
         for (std::size_t i = 1; i < offsets.size(); ++i)
             changes.push_back({offsets[i].place - lasting * offsets[i - 1].place,
                                offsets[i].velocity - lasting * offsets[i - 1].velocity,
-                               offsets[i].velocityError});
+                               offsets[i].varianceOfLate});
         PlaceErrors change = guess;
         change.bias *= 1 - lasting;
         change.spread = change.SpreadBy(changes, Half);
@@ -168,7 +194,7 @@ void PlaceErrors::FitDrifting(const Offsets& offsets)
     }
 }
 
-PlaceErrors::Densities PlaceErrors::DensitiesOf(double square, double velocityError,
+PlaceErrors::Densities PlaceErrors::DensitiesOf(double square, const FlightMoments::Passage& drone,
                                                 double variance) const
 {
     constexpr double Late = 0.2, Odd = 0.001;            // of all photos
@@ -179,16 +205,18 @@ PlaceErrors::Densities PlaceErrors::DensitiesOf(double square, double velocityEr
         return cost > Nothing ? 0 : std::exp(-cost) * LeastSpread * LeastSpread / ofThese;
     };
     const double wide = 1 + square / (far * far);
-    return {.usual = (1 - Late) * normal(variance),
-            .late = Late * normal(variance + VarianceOfLate(velocityError)),
+    const double late = drone.isKnown ? Late : 1;
+    return {.usual = (1 - late) * normal(variance),
+            .late = late * normal(variance + drone.varianceOfLate),
             .odd = Odd * DensityWithin(far) / (wide * wide)};
 }
 
 bool PlaceErrors::IsOdd(const FlightMoments::Photo& photo,
                         const FlightMoments::Exposure& exposure) const
 {
-    const auto [usual, late, odd] = DensitiesOf(std::norm(Expect(exposure) - photo.place),
-                                                exposure.velocityError, spread * spread);
+    const auto drone = Expect(exposure);
+    const auto [usual, late, odd] =
+        DensitiesOf(std::norm(drone.place - photo.place), drone, spread * spread);
     constexpr double Hardly = 1e-4;
     return usual + late < Hardly * odd;
 }
@@ -206,10 +234,11 @@ double PlaceErrors::Cost(double usualSpeed) const
         return value * value / (2 * usual * usual);
     };
     constexpr double Nearly = 1.1;
+    const double FarOff = lag < 0 ? 1e-7 : 1e-6; // of all drones
     const double told = spread / std::sqrt(photos);
     return Nearly * std::log1p(std::norm(bias) / (told * told)) +
            std::log1p(std::abs(lag) * usualSpeed / told) + part(std::abs(bias), UsualBias) +
-           part(lag, usualLag) + part(spread, UsualSpread);
+           part(spread, UsualSpread) - std::log(std::exp(-part(lag, usualLag)) + FarOff);
 }
 
 } // namespace JqAlgorithm

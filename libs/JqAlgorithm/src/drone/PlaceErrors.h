@@ -14,14 +14,16 @@ struct PlaceErrors {
     double photos = 1; ///< that tell this
 
     /// Takes them from photos of which about half should have their own exposures.
-    void Learn(const std::vector<PhotoMatch>& matches, double usualSpeed);
+    void Learn(std::vector<PhotoMatch> matches, double usualSpeed);
     /// What speaks against such errors, as a logarithm.
     double Cost(double usualSpeed) const;
 
     /// Where the photo of an exposure says that it was taken.
-    PlaneOffset Expect(const FlightMoments::Exposure& exposure) const
+    FlightMoments::Passage Expect(const FlightMoments::Exposure& exposure) const
     {
-        return exposure.place - lag * exposure.velocity - bias;
+        auto drone = exposure.Earlier(lag);
+        drone.place -= bias;
+        return drone;
     }
     struct Densities {
         double usual;
@@ -31,7 +33,8 @@ struct PlaceErrors {
     };
     /// How likely a photo is that is off by so many square metres, as against an exact one.
     /// `variance`: that of the usual ones, square metres.
-    Densities DensitiesOf(double square, double velocityError, double variance) const;
+    Densities DensitiesOf(double square, const FlightMoments::Passage& drone,
+                          double variance) const;
     /// Whether a photo's place is quite wrong if it was taken then.
     bool IsOdd(const FlightMoments::Photo& photo, const FlightMoments::Exposure& exposure) const;
     /// That of a photo which may have been taken anywhere within so many metres.
@@ -41,27 +44,20 @@ struct PlaceErrors {
     }
 
 private:
-    /// From a photo's own place to that of its exposure.
-    struct Offset {
-        PlaneOffset place, velocity;
-        double velocityError;
-    };
+    /// From a photo's own place to the drone's, as if that had flown straight on since.
+    using Offset = FlightMoments::Passage;
     using Offsets = std::vector<Offset>;
+    static Offsets OffsetsAbout(double lag, const std::vector<PhotoMatch>& matches);
     PlaneOffset ErrorOf(const Offset& offset) const
     {
         return offset.place - lag * offset.velocity - bias;
     }
-    double VarianceOfLate(double velocityError) const
-    {
-        constexpr double LagOfOne = 0.1; // seconds, of photos that aren't late elsewhere
-        return (lag * lag + LagOfOne * LagOfOne) * velocityError * velocityError;
-    }
-    void Guess(const Offsets& offsets);
+    static PlaceErrors Guess(const std::vector<PhotoMatch>& matches, bool isFarOff);
     PlaneOffset MiddleOf(const Offsets& offsets) const;
     double SpreadBy(const Offsets& offsets, double share) const;
     void Fit(const Offsets& offsets, bool hasBias);
     double Misfit(const Offsets& offsets) const;
-    void FitDrifting(const Offsets& offsets);
+    void FitDrifting(const Offsets& offsets, double usualSpeed);
 };
 
 } // namespace JqAlgorithm

@@ -722,29 +722,34 @@ TEST(PlaceErrors, LatePlacesRoundCornersAreNoDrift)
 TEST(PairPhotos, LatePlacesShiftNoCompleteFlight)
 {
     constexpr int Count = 80, Strip = 20;
+    constexpr double Turn = 4, Metre = 1 / 111320.; // seconds, degrees
+    const auto placeAt = [](double second) {
+        const double strip = std::floor(second / (Strip + Turn)),
+                     on = std::min(second - strip * (Strip + Turn), double(Strip)),
+                     turning = std::max(0., second - strip * (Strip + Turn) - Strip) / Turn;
+        const double along = std::fmod(strip, 2) == 0 ? on : Strip - on;
+        return std::pair{30 + 6 * along * Metre, 114 + 15 * (strip + turning) * Metre};
+    };
     for (const bool isComplete : {true, false}) {
-        const auto latitudeAt = [](double second) {
-            return 30 + std::abs(std::remainder(second, 2. * Strip)) * 6 / 111320;
-        };
         auto exposures = Exposures(std::vector<std::string>(Count));
         std::vector<PhotoFile> photos;
+        const auto secondOf = [](int i) { return 1 + i + Turn * (i / Strip); };
         for (int i = 0; i < Count; ++i) {
-            exposures[i].secondsOfWeek = 266402.4 + i;
-            exposures[i].latitude = latitudeAt(i);
-            exposures[i].longitude = 114;
-            const double second = isComplete ? i : i > 0 ? i - 1 : -30;
-            photos.push_back(
-                {"DJI_" + std::to_string(i + 1),
-                 "",
-                 {.latitude = latitudeAt(std::max(0., second - (isComplete ? 0.95 : 0))),
-                  .longitude = 114,
-                  .takenAt = std::floor(Gnss::ExposureTime(exposures[0]) + second)}});
+            exposures[i].secondsOfWeek = 266402.4 + secondOf(i);
+            std::tie(exposures[i].latitude, exposures[i].longitude) = placeAt(secondOf(i));
+            const double second = isComplete ? secondOf(i) : i > 0 ? secondOf(i - 1) : 0;
+            const auto [latitude, longitude] = placeAt(second - (isComplete ? 0.95 : 0));
+            photos.push_back({"DJI_" + std::to_string(i + 1),
+                              "",
+                              {.latitude = latitude,
+                               .longitude = longitude,
+                               .takenAt = std::floor(Gnss::ExposureTime(exposures[0]) + second)}});
         }
         CountLines(exposures);
         const auto pairs = PairPhotos(exposures, photos);
-        EXPECT_NE(pairs.has_value(), isComplete);
-        for (std::size_t i = 0; pairs && i + 1 < Count; ++i)
-            EXPECT_EQ(pairs->photos[i], std::vector{i + 1});
+        ASSERT_TRUE(pairs) << isComplete;
+        for (std::size_t i = 0; i + 1 < Count; ++i)
+            EXPECT_EQ(pairs->photos[i], std::vector{i + !isComplete}) << isComplete;
     }
 }
 
