@@ -1,6 +1,5 @@
 #include "drone/TrailStarts.h"
 
-#include "drone/NearestExposures.h"
 #include "drone/SomeOf.h"
 
 #include <algorithm>
@@ -59,22 +58,6 @@ std::vector<PhotoTrail> TrailsByLead(const FlightMoments& moments)
     for (const double lead : BestOf(std::move(leads), Most, Apart))
         trails.emplace_back(moments.photos.size(), int(lead));
     return trails;
-}
-
-/// On which each photo has the exposure that it lies nearest to.
-PhotoTrail TrailByPlace(const FlightMoments& moments)
-{
-    PhotoTrail trail(moments.photos.size(), 0);
-    const NearestExposures exposures(moments);
-    for (std::size_t i = 0; i < trail.leads.size(); ++i) {
-        const Photo& photo = moments.photos[i];
-        const auto* nearest = exposures.Find(photo);
-        trail.isOwn[i] = nearest;
-        if (nearest)
-            trail.leads[i] = int(nearest - moments.exposures[photo.lens].data()) - photo.number;
-    }
-    trail.Learn(moments);
-    return trail;
 }
 
 /// Exposures in the order of their times.
@@ -167,8 +150,7 @@ std::vector<PhotoTrail> TrailsByNumber(const FlightMoments& moments)
     for (const int lead : {moments.first - moments.photos.front().number,
                            moments.last - moments.photos.back().number}) {
         trails.emplace_back(moments.photos.size(), lead);
-        trails.back().Learn(moments); // also of a clock that was set in flight
-        trails.back().places = {};
+        trails.back().Learn(moments);
     }
     return trails;
 }
@@ -179,7 +161,6 @@ std::vector<PhotoTrail> RoughTrails(const FlightMoments& moments)
 {
     std::vector<PhotoTrail> trails = TrailsByNumber(moments);
     std::ranges::move(TrailsByLead(moments), std::back_inserter(trails));
-    trails.push_back(TrailByPlace(moments));
     const Timeline timeline(moments);
     for (const double clock : ClocksOf(moments, timeline))
         trails.push_back(TrailByTime(moments, timeline, clock));
