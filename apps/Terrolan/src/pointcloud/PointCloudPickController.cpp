@@ -155,11 +155,10 @@ std::optional<PointCloudHit> PointCloudPickController::seenIn3D(QPointF position
         return picker;
     };
     const PointPicker picker = searchWithin(PointPicker::Radius);
-    const double reach = picker.reachForSurface();
-    if (reach > PointPicker::Radius)
-        if (const PointPicker wider = searchWithin(reach); !wider.isOverfull())
-            return wider.hit();
-    return picker.hit();
+    constexpr double farthest = 5; // in metres; beside a dense cloud more would take long
+    const double reach =
+        std::min(picker.reachForSurface(), farthest / view.viewCenterAndScale().unitsPerPixel);
+    return reach > PointPicker::Radius ? searchWithin(reach).hit() : picker.hit();
 }
 
 /// Of the clouds in the projected view, and enough to tell how far apart they are.

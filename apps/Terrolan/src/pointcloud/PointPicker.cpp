@@ -14,46 +14,11 @@ namespace {
 /// Squared distances on the screen that differ by no more are equal.
 constexpr double Tie = 1e-6;
 
-/// So many points, those nearest to the line of sight, tell what is in front.
-constexpr std::ptrdiff_t MostForSurface = 64;
-/// In pixels, of a point as it is drawn. It covers at least so much around itself.
-constexpr double DotRadius = 1;
+/// In pixels, from where a click on a drawn point may be.
+constexpr double DotRadius = 1.5;
 
-/// The usual distance between a point and its third neighbour, which is about their spacing. A few
-/// of them tell.
-template <class Points>
-double SpacingOf(const Points& points)
-{
-    std::vector<double> apart(points.size()), thirds;
-    const auto middleOf = [](std::vector<double>& values, std::size_t place) {
-        const auto middle = values.begin() + long(std::min(place, values.size() - 1));
-        std::ranges::nth_element(values, middle);
-        return *middle;
-    };
-    for (std::size_t i = 0; i < points.size(); i += 4) {
-        std::ranges::transform(points, apart.begin(), [&](const auto* other) {
-            return (other->place - points[i]->place).length2();
-        });
-        thirds.push_back(middleOf(apart, 3));
-    }
-    return std::sqrt(middleOf(thirds, thirds.size() / 2));
-}
-
-/// A bit for each direction in which a point lies no farther from the mouse than it covers. Points
-/// that have all bits together surround the mouse.
-std::uint64_t DirectionsCovered(const osg::Vec2d& offset, double radius)
-{
-    static const auto directions = [] {
-        std::array<osg::Vec2d, 64> all;
-        for (std::size_t i = 0; i < all.size(); ++i)
-            all[i].set(std::cos(i * osg::PI / 32), std::sin(i * osg::PI / 32));
-        return all;
-    }();
-    std::uint64_t covered = 0;
-    for (std::size_t i = 0; i < directions.size(); ++i)
-        covered |= std::uint64_t(directions[i] * offset <= radius) << i;
-    return covered;
-}
+/// Of so many points, the nearer half tells as much.
+constexpr std::size_t MostPoints = 1024;
 
 } // namespace
 
@@ -64,7 +29,7 @@ PointPicker::PointPicker(const osg::Vec2d& underMouse, const osg::Vec2d& underCo
 
 PointPicker::PointPicker(const osg::Matrixd& viewProjection, QSizeF viewSize, QPointF mouse,
                          double reach)
-    : m_reach(reach)
+    : m_reach(reach), m_farthest(reach * reach)
 {
     const double width = viewSize.width(), height = viewSize.height();
     const osg::Vec3d upwards(viewProjection(0, 1), viewProjection(1, 1), viewProjection(2, 1));
@@ -84,9 +49,7 @@ void PointPicker::search(const PointCloudSource& source, const MapExtent& range)
     m_sources.emplace_back(source.id, source.name);
     const auto volume = JqAlgorithm::PointViewVolume::Of(m_query);
     const auto visit = [&](const PointCloudPackagePoint& point) { consider(volume, point); };
-    const auto mayMatter = [&](const PointCloudBounds& box) {
-        return !isOverfull() && volume.MayTouch(box);
-    };
+    const auto mayMatter = [&](const PointCloudBounds& box) { return volume.MayTouch(box); };
 
     if (source.visitShownPoints) {
         source.visitShownPoints(range, visit, mayMatter);
@@ -117,89 +80,78 @@ void PointPicker::consider(const JqAlgorithm::PointViewVolume& volume,
     }
     offset *= m_reach;
     const double distance = offset.length2();
-    if (!(distance <= m_reach * m_reach))
+    if (!(distance <= m_farthest))
         return;
     m_points.push_back(
         {{point.x, point.y, point.z}, offset, distance, depth, m_sources.size() - 1});
+    if (!m_query.useViewFrustum) {
+        m_farthest = std::min(m_farthest, distance + Tie);
+    } else if (m_points.size() == MostPoints) {
+        const auto middle = m_points.begin() + MostPoints / 2;
+        std::ranges::nth_element(m_points, middle, {}, &Candidate::distance);
+        m_farthest = middle->distance;
+        m_points.erase(middle, m_points.end());
+    }
 }
 
-/// From where on the frontmost surface under the mouse hides everything; without one, nowhere.
-/// Each point covers half a spacing around itself, at least what is drawn of it. Those up to two
-/// spacings from a place on the line of sight are one surface there when they surround it and one
-/// of them is near. So a wire hides no more than itself, and a yard or the gap between two wires
-/// stays open.
-double PointPicker::depthOfSurface() const
+/// The nearest to the mouse of the points before that depth.
+const PointPicker::Candidate* PointPicker::nearestBefore(double depth) const
 {
-    std::vector<const Candidate*> points;
-    for (const Candidate& point : m_points)
-        points.push_back(&point);
-    if (std::ssize(points) > MostForSurface) {
-        // The line of sight is nearer to far points than it seems on the screen.
-        std::ranges::nth_element(points, points.begin() + MostForSurface, {},
-                                 [](auto* p) { return p->distance * p->depth * p->depth; });
-        points.resize(MostForSurface);
+    const Candidate* nearest = nullptr;
+    for (const Candidate& point : m_points) {
+        const double farther = nearest ? point.distance - nearest->distance : -1;
+        if (point.depth < depth &&
+            (farther < -Tie || (farther <= Tie && point.depth < nearest->depth)))
+            nearest = &point;
     }
-    std::ranges::sort(points, {}, &Candidate::depth);
+    return nearest;
+}
 
-    struct Seen {
-        double depth;
-        double aside; // in metres from the line of sight
-        double dot;   // in metres
-        std::uint64_t covered;
-    };
-    std::vector<Seen> fromFront;
-    const double spacing = SpacingOf(points);
-    for (const Candidate* point : points) {
-        const double pixels = m_pixelsPerMetre / point->depth;
-        fromFront.push_back(
-            {point->depth, std::sqrt(point->distance) / pixels, DotRadius / pixels,
-             DirectionsCovered(point->offset, std::max(spacing / 2 * pixels, DotRadius))});
-    }
-    for (const auto& [depth, aside, dot, _] : fromFront) {
-        if (aside > std::max(spacing, dot))
-            continue;
-        const double reach = std::max(2 * spacing, dot);
-        std::uint64_t covered = 0;
-        for (const Seen& point : fromFront)
-            if (std::hypot(point.aside, point.depth - depth) <= reach)
-                covered |= point.covered;
-        if (covered == UINT64_MAX)
-            return depth + 2 * std::max(reach, 2 * dot); // the rest of the surface is not hidden
-    }
-    return HUGE_VAL;
+SightLine PointPicker::sightThrough(const osg::Vec2d& offset) const
+{
+    std::vector<SightLine::Point> points;
+    for (const Candidate& point : m_points)
+        points.push_back({(point.offset - offset) * (point.depth / m_pixelsPerMetre), point.depth});
+    return SightLine(std::move(points));
+}
+
+/// The nearest point that no surface hides, or the wire that is drawn over it.
+const PointPicker::Candidate* PointPicker::seenByCamera() const
+{
+    const SightLine sight = sightThrough({});
+    const Candidate* seen = nearestBefore(HUGE_VAL);
+    while (seen && sight.isClosedBefore(seen->depth) &&
+           sightThrough(seen->offset).isClosedBefore(seen->depth))
+        seen = nearestBefore(seen->depth);
+    if (!seen)
+        return nullptr;
+
+    const Candidate* front = nullptr;
+    double before = seen->depth - SightLine::LeastGap;
+    for (const Candidate& point : m_points)
+        if (point.distance <= DotRadius * DotRadius && point.depth < before)
+            front = &point, before = point.depth;
+    if (front && sightThrough(front->offset).isThinAt(front->depth))
+        return front;
+    const bool isNear = seen->distance <= Radius * Radius;
+    return isNear || sight.isClosedBefore(HUGE_VAL) ? seen : nullptr;
 }
 
 double PointPicker::reachForSurface() const
 {
-    constexpr double enough = 128;
-    const double count = double(m_points.size());
-    return count >= enough ? m_reach
-                           : std::clamp(m_reach * std::sqrt(2 * enough / std::max(count, 1.0)),
-                                        4 * m_reach, 16 * m_reach);
-}
-
-bool PointPicker::isOverfull() const
-{
-    return m_reach > Radius && m_points.size() > 10'000;
+    const double found = double(std::max<std::size_t>(m_points.size(), 1));
+    return found >= SightLine::Enough ? m_reach
+                                      : m_reach * std::sqrt(3 * SightLine::Enough / found);
 }
 
 std::optional<PointCloudHit> PointPicker::hit() const
 {
-    const double deepest =
-        m_query.useViewFrustum && !m_points.empty() ? depthOfSurface() : HUGE_VAL;
-    const Candidate* nearest = nullptr;
-    for (const Candidate& point : m_points) {
-        const double farther = nearest ? point.distance - nearest->distance : -1;
-        if (point.depth <= deepest &&
-            (farther < -Tie || (farther <= Tie && point.depth < nearest->depth)))
-            nearest = &point;
-    }
-    if (!nearest || (deepest == HUGE_VAL && nearest->distance > Radius * Radius))
+    const Candidate* point = m_query.useViewFrustum ? seenByCamera() : nearestBefore(HUGE_VAL);
+    if (!point)
         return {};
-    const auto& [id, name] = m_sources[nearest->source];
-    const osg::Vec3d& place = nearest->place;
-    return PointCloudHit{place.x(), place.y(),         place.z(),     id,
-                         name,      nearest->distance, nearest->depth};
+    const auto& [id, name] = m_sources[point->source];
+    const osg::Vec3d& place = point->place;
+    return PointCloudHit{place.x(), place.y(), place.z(), id, name, point->distance, point->depth};
 }
 
 } // namespace Terrolan

@@ -3,6 +3,7 @@
 #include "pointcloud/PointCloudPackageRecords.h"
 #include "pointcloud/PointCloudSource.h"
 #include "pointcloud/PointViewVolume.h"
+#include "pointcloud/SightLine.h"
 #include "shell/InputRouter.h"
 
 #include <osg/Matrixd>
@@ -11,9 +12,7 @@ namespace Terrolan {
 
 /// One search for the cloud point that is seen under the mouse, over any number of sources.
 /// On a map that is the point nearest to the mouse; of equally near ones the highest, then the one
-/// found first. A camera also shows what lies behind a roof, a tree or a wire, between their
-/// points. There neighbouring points count as a closed surface, and the frontmost surface under the
-/// mouse hides what is behind it.
+/// found first. A camera also shows points behind a roof, a tree or a wire; of those it takes none.
 /// It needs no window and reports no errors: a source that can't be read has no points.
 class PointPicker {
 public:
@@ -33,8 +32,6 @@ public:
     std::optional<PointCloudHit> hit() const;
     /// How far around a new search must look for a surface whose points lie farther apart.
     double reachForSurface() const;
-    /// Such a search has met the edge of a cloud that is much denser, and was cut short.
-    bool isOverfull() const;
 
 private:
     struct Candidate {
@@ -47,10 +44,13 @@ private:
 
     void consider(const JqAlgorithm::PointViewVolume& volume,
                   const JqDomain::PointCloudPackagePoint& point);
-    double depthOfSurface() const;
+    const Candidate* nearestBefore(double depth) const;
+    const Candidate* seenByCamera() const;
+    SightLine sightThrough(const osg::Vec2d& offset) const;
 
     double m_reach = Radius;
-    double m_pixelsPerMetre = 0; // at the depth 1
+    double m_farthest = Radius * Radius; // squared, at which a point still matters
+    double m_pixelsPerMetre = 0;         // at the depth 1
     /// With a camera, its frustum is the square around the mouse.
     JqDomain::PointCloudPackageQueryRequest m_query;
     osg::Vec2d m_underMouse;

@@ -65,34 +65,60 @@ TEST(PointPickerTest, ACameraTakesTheFrontPointAndNoneBehindItself)
     EXPECT_EQ(picker.hit()->z, -7);
 }
 
-TEST(PointPickerTest, WhatIsInFrontHidesWhatShowsBetweenItsPoints)
+TEST(PointPickerTest, WhatIsInFrontHidesWhatShowsBetweenItsPointsAndNotWhatIsBesideIt)
 {
-    // Ground with a flat roof of 10 x 10 m and two wires, 1.5 m apart.
-    std::mt19937 random(3);
-    std::uniform_real_distribution<double> metres(-30, 30);
-    CloudPoints points(60'000);
-    for (auto& p : points) {
-        p.x = metres(random);
-        p.y = metres(random);
-        p.z = std::max(std::abs(p.x), std::abs(p.y)) < 5 ? 6 : 0;
-    }
-    for (double x = -30; x < 30; x += 0.3)
-        for (const double y : {15.0, 16.5})
-            points.push_back({.x = x, .y = y, .z = 9});
-
-    const osg::Matrixd matrix = camera({0, -60, 60}, {0, 0, 0});
-    const auto heightAt = [&](const osg::Vec3d& place) {
-        const osg::Vec3d seen = place * matrix;
-        PointPicker picker(matrix, {800, 600}, {400 * (1 + seen.x()), 300 * (1 - seen.y())}, 32);
-        picker.search(listed("cloud", points), Everywhere);
-        return picker.hit() ? picker.hit()->z : -1;
+    // A house, 6 m high, around a yard that is open to the south, and wires above the ground.
+    constexpr double wires[] = {10, 12, 14}, step = 0.7;
+    const auto isHouse = [](double x, double y) {
+        return std::max(std::abs(x), std::abs(y)) < 8 && (std::abs(x) > 3 || y > 3);
     };
-    for (double x = -4; x <= 4; x += 0.5) {
-        for (double y = -4; y <= 4; ++y)
-            EXPECT_EQ(heightAt({x, y, 6}), 6) << "on the roof at " << x << ' ' << y;
-        EXPECT_EQ(heightAt({x, -5.5, 0}), 0) << "before the eave at " << x;
-        EXPECT_EQ(heightAt({x, 15, 9}), 9) << "on a wire at " << x;
-        EXPECT_EQ(heightAt({x, 15.75, 9}), 0) << "between the wires at " << x;
+    std::mt19937 random(3);
+    const auto between = [&](double low, double high) {
+        return std::uniform_real_distribution(low, high)(random);
+    };
+    const struct {
+        const char* name;
+        osg::Vec3d low, high; // where the clicks go through
+        double height;        // of what is seen there
+    } places[] = {
+        {"roof", {3.5, -7.5, 6}, {7.5, 7.5, 6}, 6},
+        {"before the eave", {3.5, -8.6, 0}, {7.5, -8.2, 0}, 0},
+        {"in the yard's corner", {2, 2, 0}, {2.7, 2.7, 0}, 0},
+        {"wire", {-20, wires[0], 9}, {20, wires[0], 9}, 9},
+        {"between wires", {-20, 10.9, 9}, {20, 11.1, 9}, 0},
+    };
+    const struct {
+        double density;
+        osg::Vec3d eye;
+    } views[] = {{3, {0, -60, 60}}, {3, {0, -12, 60}}, {25, {0, -12, 320}}, {25, {0, -15, 24}}};
+    for (const auto& [density, eye] : views) {
+        CloudPoints points(std::size_t(density * 60 * 60));
+        for (auto& p : points) {
+            p.x = between(-30, 30);
+            p.y = between(-30, 30);
+            p.z = isHouse(p.x, p.y) ? 6 : 0;
+        }
+        for (const double y : wires)
+            for (double x = -40 * step; x < 30; x += step)
+                points.push_back({.x = x, .y = y, .z = 9});
+
+        const PointCloudSource cloud = listed("cloud", points);
+        const osg::Matrixd matrix = camera(eye, {0, 0, 0});
+        for (const auto& place : places) {
+            int wrong = 0;
+            for (int i = 0; i < 100; ++i) {
+                // Where wires have points.
+                const double x = step * std::round(between(place.low.x(), place.high.x()) / step);
+                const double y = between(place.low.y(), place.high.y());
+                const osg::Vec3d seen = osg::Vec3d(x, y, place.low.z()) * matrix;
+                PointPicker picker(matrix, {800, 600}, {400 * (1 + seen.x()), 300 * (1 - seen.y())},
+                                   32);
+                picker.search(cloud, Everywhere);
+                wrong += !picker.hit() || picker.hit()->z != place.height;
+            }
+            EXPECT_LE(wrong, 8) << place.name << " at " << density
+                                << " points a square metre, from " << eye.z();
+        }
     }
 }
 

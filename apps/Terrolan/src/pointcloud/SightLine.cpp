@@ -1,0 +1,72 @@
+#include "pointcloud/SightLine.h"
+
+#include <osg/Math>
+
+#include <algorithm>
+#include <cmath>
+
+namespace Terrolan {
+
+namespace {
+
+/// Whether any strip around the line of sight is free, given the direction across it.
+bool AnyStrip(const auto& isFree)
+{
+    constexpr int directions = 32;
+    for (int i = 0; i < directions; ++i) {
+        const double angle = i * osg::PI / directions;
+        if (isFree(osg::Vec2d(std::cos(angle), std::sin(angle))))
+            return true;
+    }
+    return false;
+}
+
+} // namespace
+
+SightLine::SightLine(std::vector<Point> points) : m_points(std::move(points))
+{
+    const auto distance = [](const Point& point) { return point.aside.length2(); };
+    if (m_points.size() > Enough) {
+        std::ranges::nth_element(m_points, m_points.begin() + Enough, {}, distance);
+        m_points.resize(Enough);
+    }
+    for (const Point& point : m_points)
+        m_radius = std::max(m_radius, point.aside.length());
+}
+
+/// The points of a surface are scattered evenly; but between wires, beside an eave and in a yard
+/// runs a strip without any, too broad for chance.
+bool SightLine::isClosedBefore(double depth) const
+{
+    std::vector<osg::Vec2d> inFront;
+    for (const Point& point : m_points) // the nearer part of a slope isn't in front of the rest
+        if (depth - point.depth >= std::max(LeastGap, point.aside.length()))
+            inFront.push_back(point.aside);
+    if (4 * inFront.size() < m_points.size()) // a few wires or leaves
+        return false;
+    return !AnyStrip([&](const osg::Vec2d& across) {
+        double left = -m_radius, right = m_radius;
+        for (const osg::Vec2d& aside : inFront) {
+            const double place = aside * across;
+            if (place < 0)
+                left = std::max(left, place);
+            else
+                right = std::min(right, place);
+        }
+        return right - left >= 0.7 * m_radius;
+    });
+}
+
+/// A strip that has nothing beside it.
+bool SightLine::isThinAt(double depth) const
+{
+    return AnyStrip([&](const osg::Vec2d& across) {
+        return std::ranges::none_of(m_points, [&](const Point& point) {
+            const double place = std::abs(point.aside * across);
+            return std::abs(point.depth - depth) < m_radius && place > m_radius / 5 &&
+                   place < m_radius / 2;
+        });
+    });
+}
+
+} // namespace Terrolan

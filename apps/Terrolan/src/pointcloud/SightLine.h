@@ -1,0 +1,35 @@
+#pragma once
+
+#include <osg/Vec2d>
+
+#include <vector>
+
+namespace Terrolan {
+
+/// What a line of sight meets in a cloud, told by the points nearest to it. Between the points of a
+/// roof it runs on to the ground; yet the roof hides that.
+class SightLine {
+public:
+    /// So many points tell.
+    static constexpr std::size_t Enough = 48;
+    /// What is less in front of a place doesn't hide it.
+    static constexpr double LeastGap = 0.5;
+
+    struct Point {
+        osg::Vec2d aside; // from the line, in metres
+        double depth;
+    };
+
+    explicit SightLine(std::vector<Point> points);
+
+    /// Whether a surface hides what is at that depth.
+    bool isClosedBefore(double depth) const;
+    /// Whether what it meets at that depth is as thin as a wire.
+    bool isThinAt(double depth) const;
+
+private:
+    std::vector<Point> m_points;
+    double m_radius = 0; // within which they lie
+};
+
+} // namespace Terrolan
