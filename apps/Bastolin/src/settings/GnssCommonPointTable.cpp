@@ -132,16 +132,7 @@ bool GnssCommonPointTable::leavesHeightsOut() const
 
 void GnssCommonPointTable::takeInHeights()
 {
-    {
-        const QSignalBlocker blocker(this);
-        for (int row = 0; row < rowCount(); ++row) {
-            if (!HasWaitingHeight(m_points[row]))
-                continue;
-            cell(row, InHeightFit)->setCheckState(Qt::Checked);
-            readRow(row);
-        }
-    }
-    noteChange();
+    setChecked(InHeightFit, true, HasWaitingHeight);
 }
 
 void GnssCommonPointTable::addPoint()
@@ -193,11 +184,19 @@ void GnssCommonPointTable::toggleColumn(int column)
 {
     if (column >= Name || m_points.empty())
         return;
-    const bool wasChecked = horizontalHeaderItem(column)->checkState() == Qt::Checked;
+    setChecked(column, horizontalHeaderItem(column)->checkState() != Qt::Checked,
+               [](const auto&) { return true; });
+}
+
+void GnssCommonPointTable::setChecked(int column, bool checked,
+                                      bool (*isMeant)(const Points::value_type& point))
+{
     {
         const QSignalBlocker blocker(this);
         for (int row = 0; row < rowCount(); ++row) {
-            cell(row, column)->setCheckState(wasChecked ? Qt::Unchecked : Qt::Checked);
+            if (!isMeant(m_points[row]))
+                continue;
+            cell(row, column)->setCheckState(checked ? Qt::Checked : Qt::Unchecked);
             readRow(row);
         }
     }

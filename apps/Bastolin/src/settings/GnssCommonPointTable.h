@@ -62,6 +62,7 @@ private:
     void fillRow(int row);
     void readRow(int row);
     void toggleColumn(int column);
+    void setChecked(int column, bool checked, bool (*isMeant)(const Points::value_type& point));
     void noteChange();
     void showCheckHeader(Column column);
 
