@@ -20,6 +20,22 @@ constexpr double DotRadius = 1.5;
 /// Of so many points, the nearer half tells as much.
 constexpr std::size_t MostPoints = 1024;
 
+void VisitPoints(const PointCloudSource& source, PointCloudPackageQueryRequest query,
+                 const PointCloudVisitor& visit, const PointCloudBoxFilter& mayMatter = {})
+{
+    if (source.visitShownPoints) {
+        source.visitShownPoints(query.Range(), visit, mayMatter);
+    } else if (source.store && source.store->IsLoaded()) {
+        source.store->VisitPointsInRange(query.Range(), visit, mayMatter);
+    } else if (!source.packagePath.isEmpty()) {
+        query.packagePath = ToUtf8StdString(source.packagePath);
+        query.finestLevelOnly = true;
+        if (const auto result = DeVozWorkflow::PointCloudPackageWorkflow::Query(query);
+            result.success)
+            std::ranges::for_each(result.points, visit);
+    }
+}
+
 } // namespace
 
 PointPicker::PointPicker(const osg::Vec2d& underMouse, const osg::Vec2d& underCorner)
@@ -46,22 +62,11 @@ PointPicker::PointPicker(const osg::Matrixd& viewProjection, QSizeF viewSize, QP
 void PointPicker::search(const PointCloudSource& source, const MapExtent& range)
 {
     m_query = m_query.Over(range);
-    m_sources.emplace_back(source.id, source.name);
+    m_sources.push_back(source);
     const auto volume = JqAlgorithm::PointViewVolume::Of(m_query);
     const auto visit = [&](const PointCloudPackagePoint& point) { consider(volume, point); };
     const auto mayMatter = [&](const PointCloudBounds& box) { return volume.MayTouch(box); };
-
-    if (source.visitShownPoints) {
-        source.visitShownPoints(range, visit, mayMatter);
-    } else if (source.store && source.store->IsLoaded()) {
-        source.store->VisitPointsInRange(range, visit, mayMatter);
-    } else if (!source.packagePath.isEmpty()) {
-        m_query.packagePath = ToUtf8StdString(source.packagePath);
-        m_query.finestLevelOnly = true;
-        if (const auto result = DeVozWorkflow::PointCloudPackageWorkflow::Query(m_query);
-            result.success)
-            std::ranges::for_each(result.points, visit);
-    }
+    VisitPoints(source, m_query, visit, mayMatter);
 }
 
 void PointPicker::consider(const JqAlgorithm::PointViewVolume& volume,
@@ -111,8 +116,34 @@ SightLine PointPicker::sightThrough(const osg::Vec2d& offset) const
 {
     std::vector<SightLine::Point> points;
     for (const Candidate& point : m_points)
-        points.push_back({(point.offset - offset) * (point.depth / m_pixelsPerMetre), point.depth});
+        points.push_back({(point.offset - offset) * (point.depth / m_pixelsPerMetre), point.depth,
+                          point.place.z()});
     return SightLine(std::move(points));
+}
+
+/// Whether the cloud reaches up to the line of sight where that is so high. On the screen a sparse
+/// roof and a gap look the same; but where something was measured from above, no roof is over it.
+bool PointPicker::isClosedAt(double height) const
+{
+    // The mouse is the middle of the frustum.
+    const auto& m = m_query.viewProjection;
+    const double x = m[8] * height + m[12], y = m[9] * height + m[13];
+    const double whole = m[0] * m[5] - m[1] * m[4];
+    const osg::Vec2d place((m[4] * y - m[5] * x) / whole, (m[1] * x - m[0] * y) / whole);
+
+    double nearest = HUGE_VAL, top = HUGE_VAL;
+    for (double reach = 0.5; reach < 10 && nearest > reach; reach *= 2) {
+        const MapExtent range{place.x() - reach, place.x() + reach, place.y() - reach,
+                              place.y() + reach};
+        for (const PointCloudSource& source : m_sources)
+            VisitPoints(source, PointCloudPackageQueryRequest().Over(range),
+                        [&](const PointCloudPackagePoint& point) {
+                            const double distance = (osg::Vec2d(point.x, point.y) - place).length();
+                            if (distance < nearest)
+                                nearest = distance, top = point.z;
+                        });
+    }
+    return top > height - SightLine::LeastGap;
 }
 
 /// The nearest point that no surface hides, or the wire that is drawn over it.
@@ -120,8 +151,8 @@ const PointPicker::Candidate* PointPicker::seenByCamera() const
 {
     const SightLine sight = sightThrough({});
     const Candidate* seen = nearestBefore(HUGE_VAL);
-    while (seen && sight.isClosedBefore(seen->depth) &&
-           sightThrough(seen->offset).isClosedBefore(seen->depth))
+    while (seen && std::ranges::any_of(sight.heightsBefore(seen->depth),
+                                       [&](double height) { return isClosedAt(height); }))
         seen = nearestBefore(seen->depth);
     if (!seen)
         return nullptr;
@@ -134,7 +165,7 @@ const PointPicker::Candidate* PointPicker::seenByCamera() const
     if (front && sightThrough(front->offset).isThinAt(front->depth))
         return front;
     const bool isNear = seen->distance <= Radius * Radius;
-    return isNear || sight.isClosedBefore(HUGE_VAL) ? seen : nullptr;
+    return isNear || !sight.heightsBefore(HUGE_VAL).empty() ? seen : nullptr;
 }
 
 double PointPicker::reachForSurface() const
@@ -149,9 +180,10 @@ std::optional<PointCloudHit> PointPicker::hit() const
     const Candidate* point = m_query.useViewFrustum ? seenByCamera() : nearestBefore(HUGE_VAL);
     if (!point)
         return {};
-    const auto& [id, name] = m_sources[point->source];
+    const PointCloudSource& source = m_sources[point->source];
     const osg::Vec3d& place = point->place;
-    return PointCloudHit{place.x(), place.y(), place.z(), id, name, point->distance, point->depth};
+    return PointCloudHit{place.x(),   place.y(),       place.z(),   source.id,
+                         source.name, point->distance, point->depth};
 }
 
 } // namespace Terrolan

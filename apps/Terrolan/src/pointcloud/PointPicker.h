@@ -47,6 +47,7 @@ private:
     const Candidate* nearestBefore(double depth) const;
     const Candidate* seenByCamera() const;
     SightLine sightThrough(const osg::Vec2d& offset) const;
+    bool isClosedAt(double height) const;
 
     double m_reach = Radius;
     double m_farthest = Radius * Radius; // squared, at which a point still matters
@@ -55,7 +56,7 @@ private:
     JqDomain::PointCloudPackageQueryRequest m_query;
     osg::Vec2d m_underMouse;
     osg::Vec2d m_toCorner;
-    std::vector<std::pair<LayerId, QString>> m_sources;
+    std::vector<PointCloudSource> m_sources;
     std::vector<Candidate> m_points;
 };
 

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 namespace Terrolan {
 
@@ -34,27 +35,30 @@ SightLine::SightLine(std::vector<Point> points) : m_points(std::move(points))
         m_radius = std::max(m_radius, point.aside.length());
 }
 
-/// The points of a surface are scattered evenly; but between wires, beside an eave and in a yard
-/// runs a strip without any, too broad for chance.
-bool SightLine::isClosedBefore(double depth) const
+std::vector<double> SightLine::heightsBefore(double depth) const
 {
-    std::vector<osg::Vec2d> inFront;
+    std::vector<Point> inFront;
     for (const Point& point : m_points) // the nearer part of a slope isn't in front of the rest
         if (depth - point.depth >= std::max(LeastGap, point.aside.length()))
-            inFront.push_back(point.aside);
-    if (4 * inFront.size() < m_points.size()) // a few wires or leaves
-        return false;
-    return !AnyStrip([&](const osg::Vec2d& across) {
+            inFront.push_back(point);
+    const bool isOpen = AnyStrip([&](const osg::Vec2d& across) {
         double left = -m_radius, right = m_radius;
-        for (const osg::Vec2d& aside : inFront) {
-            const double place = aside * across;
+        for (const Point& point : inFront) {
+            const double place = point.aside * across;
             if (place < 0)
                 left = std::max(left, place);
             else
                 right = std::min(right, place);
         }
-        return right - left >= 0.7 * m_radius;
+        return right - left >= m_radius;
     });
+    if (isOpen)
+        return {};
+    std::ranges::sort(inFront, {}, [](const Point& point) { return point.aside.length2(); });
+    std::vector<double> heights;
+    for (const Point& point : inFront | std::views::take(3))
+        heights.push_back(point.height);
+    return heights;
 }
 
 /// A strip that has nothing beside it.

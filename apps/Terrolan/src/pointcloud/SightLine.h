@@ -6,8 +6,7 @@
 
 namespace Terrolan {
 
-/// What a line of sight meets in a cloud, told by the points nearest to it. Between the points of a
-/// roof it runs on to the ground; yet the roof hides that.
+/// What a line of sight meets in a cloud, told by the points nearest to it.
 class SightLine {
 public:
     /// So many points tell.
@@ -18,12 +17,14 @@ public:
     struct Point {
         osg::Vec2d aside; // from the line, in metres
         double depth;
+        double height;
     };
 
     explicit SightLine(std::vector<Point> points);
 
-    /// Whether a surface hides what is at that depth.
-    bool isClosedBefore(double depth) const;
+    /// How high a surface may be that hides what is at that depth. Nothing can when the points in
+    /// front leave a broad strip free.
+    std::vector<double> heightsBefore(double depth) const;
     /// Whether what it meets at that depth is as thin as a wire.
     bool isThinAt(double depth) const;
 
