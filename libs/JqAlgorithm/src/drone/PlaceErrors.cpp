@@ -234,11 +234,11 @@ double PlaceErrors::Cost(double usualSpeed) const
         return value * value / (2 * usual * usual);
     };
     constexpr double Nearly = 1.1;
-    const double FarOff = lag < 0 ? 1e-7 : 1e-6; // of all drones
+    const double farOff = 3e-7 * std::exp(std::min(lag, 0.) / 0.2); // of all drones; hardly early
     const double told = spread / std::sqrt(photos);
     return Nearly * std::log1p(std::norm(bias) / (told * told)) +
            std::log1p(std::abs(lag) * usualSpeed / told) + part(std::abs(bias), UsualBias) +
-           part(spread, UsualSpread) - std::log(std::exp(-part(lag, usualLag)) + FarOff);
+           part(spread, UsualSpread) - std::log(std::exp(-part(lag, usualLag)) + farOff);
 }
 
 } // namespace JqAlgorithm
