@@ -139,6 +139,21 @@ TEST_F(DronePhotos, SayWhyTheyHaveNoPosition)
     EXPECT_EQ(flight().message, "照片计算完成，3 个曝光点没有轨迹数据，1 张照片没有对应的曝光记录");
 }
 
+TEST_F(DronePhotos, DeletedOnesAreNamedTogether)
+{
+    writeMrk(MrkLine("1", 100.1) + MrkLine("2", 100.2) + MrkLine("3", 100.3) + MrkLine("4", 100.4) +
+             MrkLine("5", 100.5));
+    for (const char* number : {"3", "5"})
+        folder.write(QString("F1/DJI_20240428_000%1_V.JPG").arg(number), {});
+    std::vector<std::string> errors;
+    const auto listen = [&](const DronePhotoProgress& now) {
+        if (now.level == DronePhotoProgress::Error)
+            errors.push_back(now.message);
+    };
+    ASSERT_EQ(ComputeDronePhotoPositions(project, {}, listen), "");
+    EXPECT_THAT(errors, ElementsAre(flight().mrkPath + " / 2、4：照片缺失"));
+}
+
 TEST_F(DronePhotos, GoWhenNobodyKnowsWhichExposureIsTheirs)
 {
     ASSERT_EQ(compute(), "");

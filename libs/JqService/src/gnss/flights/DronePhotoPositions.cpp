@@ -13,8 +13,10 @@
 #include "gnss/flights/DronePhotoStatus.h"
 #include "gnss/observations/ObservationFileReader.h"
 #include "gnss/results/PpkTrajectoryReader.h"
+#include "text/NameList.h"
 #include "text/Utf8.h"
 
+#include <map>
 #include <set>
 #include <span>
 
@@ -174,6 +176,7 @@ private:
                          JqAlgorithm::MostDistanceFromOwnPlace;
             Count(computed.photos[i]);
         }
+        ReportWithoutPhotos(computed.photos);
         flight.photos = std::move(computed.photos);
         flight.signature = signature;
         flight.message = "照片计算完成";
@@ -260,6 +263,20 @@ private:
                                                  record);
     }
 
+    /// One message for each reason, as many photos may have been deleted.
+    void ReportWithoutPhotos(const std::vector<DronePhoto>& exposures)
+    {
+        std::map<std::string, std::vector<std::string>> keys;
+        for (const DronePhoto& exposure : exposures)
+            if (exposure.path.empty())
+                keys[exposure.message].push_back(exposure.key);
+        for (const auto& [reason, all] : keys)
+            Report("计算照片",
+                   m_progress.currentFlight + " / " + JqShared::ListNames(all, "个") + "：" +
+                       reason,
+                   Level::Error);
+    }
+
     /// Every photo that isn't fixed is logged; of the others every 25th moves the bar.
     void Count(const DronePhoto& photo)
     {
@@ -268,10 +285,8 @@ private:
         ++(photo.valid ? m_progress.positionedPhotos : m_progress.failedPhotos);
         m_progress.fixedPhotos += photo.status == 1;
         m_progress.floatPhotos += photo.status == 2;
-        if (photo.status != 1)
-            Report("计算照片",
-                   m_progress.currentFlight + " / " +
-                       (photo.path.empty() ? photo.key : photo.path) + "：" + photo.message,
+        if (photo.status != 1 && !photo.path.empty())
+            Report("计算照片", m_progress.currentFlight + " / " + photo.path + "：" + photo.message,
                    photo.valid ? Level::Warning : Level::Error);
         else if (done % 25 == 0 || done == m_progress.currentFlightExposures)
             Report("计算照片");
