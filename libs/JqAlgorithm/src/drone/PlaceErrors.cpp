@@ -41,7 +41,7 @@ void PlaceErrors::Learn(std::vector<PhotoMatch> matches, double usualSpeed)
             }
         }
     }
-    FitDrifting(OffsetsAbout(lag, matches), usualSpeed);
+    FitDrifting(OffsetsAbout(lag, matches));
 }
 
 PlaceErrors::Offsets PlaceErrors::OffsetsAbout(double lag, const std::vector<PhotoMatch>& matches)
@@ -150,7 +150,7 @@ double PlaceErrors::Misfit(const Offsets& offsets) const
 }
 
 /// From photo to photo, errors that drift hardly change: that tells the lag, and how much is drift.
-void PlaceErrors::FitDrifting(const Offsets& offsets, double usualSpeed)
+void PlaceErrors::FitDrifting(const Offsets& offsets)
 {
     constexpr int Enough = 2;
     constexpr double Most = 0.8; // of the photos
@@ -162,10 +162,9 @@ void PlaceErrors::FitDrifting(const Offsets& offsets, double usualSpeed)
     };
     PlaceErrors guess = *this;
     guess.spread = SpreadBy(offsets, Most); // also when half of them are exact
-    double least = drift.CostOf(errorsBy(*this), spread * spread) + Cost(usualSpeed);
+    double least = drift.CostOf(errorsBy(*this), spread * spread);
     const auto takeIfLikelier = [&] {
-        const double cost = guess.drift.CostOf(errorsBy(guess), guess.spread * guess.spread) +
-                            guess.Cost(usualSpeed);
+        const double cost = guess.drift.CostOf(errorsBy(guess), guess.spread * guess.spread);
         if (cost < least) {
             least = cost;
             *this = guess;

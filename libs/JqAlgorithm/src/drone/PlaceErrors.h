@@ -57,7 +57,7 @@ private:
     double SpreadBy(const Offsets& offsets, double share) const;
     void Fit(const Offsets& offsets, bool hasBias);
     double Misfit(const Offsets& offsets) const;
-    void FitDrifting(const Offsets& offsets, double usualSpeed);
+    void FitDrifting(const Offsets& offsets);
 };
 
 } // namespace JqAlgorithm
