@@ -24,7 +24,7 @@ void PlaceErrors::Learn(std::vector<PhotoMatch> matches, double usualSpeed)
     double least = INFINITY;
     for (const bool isFarOff : {false, true}) {
         const PlaceErrors guess = Guess(some, isFarOff);
-        for (const bool hasBias : {true, false}) { // where a flight never turns, a lag looks so
+        for (const bool hasBias : {true, false}) { // as a lag seems on a straight flight
             PlaceErrors fitted = guess;
             fitted.photos = double(matches.size());
             if (!hasBias) {

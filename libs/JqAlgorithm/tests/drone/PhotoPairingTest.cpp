@@ -344,6 +344,30 @@ TEST(PairPhotos, PlacesTellPhotosThatAreNumberedOn)
     }
 }
 
+/// Their numbers run on from the flight before, and they have no times.
+TEST(PairPhotos, PlacesTellPhotosOfWhichOnlyAPartWasKept)
+{
+    constexpr int Count = 100, Strip = 20, First = 33, Last = 71, CountedBefore = 500;
+    constexpr double Metre = 1 / 111320.;
+    auto exposures = Exposures(std::vector<std::string>(Count));
+    CountLines(exposures);
+    std::vector<PhotoFile> photos;
+    for (int i = 0; i < Count; ++i) {
+        const int strip = i / Strip, along = strip % 2 == 0 ? i % Strip : Strip - 1 - i % Strip;
+        exposures[i].latitude = 30 + 15 * along * Metre;
+        exposures[i].longitude = 114 + 30 * strip * Metre;
+        if (i >= First && i <= Last)
+            photos.push_back(
+                {"DJI_" + std::to_string(CountedBefore + i + 1),
+                 "",
+                 {.latitude = exposures[i].latitude, .longitude = exposures[i].longitude}});
+    }
+    const auto pairs = PairPhotos(exposures, photos);
+    ASSERT_TRUE(pairs);
+    for (std::size_t i = 0; i < photos.size(); ++i)
+        EXPECT_EQ(pairs->photos[First + i], std::vector{i});
+}
+
 /// A straight flight in steps of 10 m and 2 s, as a drone with a clock five minutes off takes it.
 /// Its timer isn't exact: before the event, the photos' whole seconds are the next ones.
 TEST(PairPhotos, PlaceAndTimeTellWhereAShotWasLost)
