@@ -2,7 +2,6 @@
 
 #include "planar/OsgPlanarWidget.h"
 #include "pointcloud/PointCloudController.h"
-#include "pointcloud/PointCloudPackageWorkflow.h"
 #include "pointcloud/PointPicker.h"
 #include "projected/Projected3DWidget.h"
 #include "projected/ProjectedPointClouds.h"
@@ -46,18 +45,6 @@ PointCloudSource MergeSourceOf(const std::shared_ptr<const DeVozIO::DirectLasLod
             .bounds = store->Bounds(),
             .hasRgb = store->AllHaveColour(),
             .store = store};
-}
-
-/// All points of the range, however few of them are on the screen.
-void VisitAllPoints(const PointCloudSource& source, const MapExtent& range,
-                    const PointCloudVisitor& visit)
-{
-    if (source.store)
-        return source.store->VisitPointsInRange(range, visit);
-    const PointCloudPackageQueryRequest query{.packagePath = ToUtf8StdString(source.packagePath),
-                                              .finestLevelOnly = true};
-    std::ranges::for_each(DeVozWorkflow::PointCloudPackageWorkflow::Query(query.Over(range)).points,
-                          visit);
 }
 
 } // namespace
@@ -171,7 +158,9 @@ PointHeightIndex PointCloudPickController::pointsNear(double east, double north)
     for (double reach = 1; points->size() < enough && reach <= farthest; reach *= 2) {
         points->clear();
         for (const PointCloudSource& cloud : clouds)
-            VisitAllPoints(cloud, {east - reach, east + reach, north - reach, north + reach},
+            VisitAllPoints(cloud,
+                           PointCloudPackageQueryRequest().Over(
+                               {east - reach, east + reach, north - reach, north + reach}),
                            [&](const PointCloudPackagePoint& point) {
                                points->push_back(
                                    osg::Vec3d(point.x - east, point.y - north, point.z));

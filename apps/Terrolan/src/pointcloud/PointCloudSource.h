@@ -2,6 +2,7 @@
 
 #include "layers/LayerId.h"
 #include "pointcloud/DirectLasLodStore.h"
+#include "pointcloud/PointCloudPackageRecords.h"
 
 namespace Terrolan {
 
@@ -22,5 +23,10 @@ struct PointCloudSource {
     /// pick reads the file.
     Visit visitShownPoints;
 };
+
+/// All points of the query, however few of them are on the screen.
+void VisitAllPoints(const PointCloudSource& source, JqDomain::PointCloudPackageQueryRequest query,
+                    const JqDomain::PointCloudVisitor& visit,
+                    const JqDomain::PointCloudBoxFilter& mayMatter = {});
 
 } // namespace Terrolan

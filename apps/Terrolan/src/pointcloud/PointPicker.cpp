@@ -1,8 +1,5 @@
 #include "pointcloud/PointPicker.h"
 
-#include "pointcloud/PointCloudPackageWorkflow.h"
-#include "text/Utf8.h"
-
 #include <QSizeF>
 
 namespace Terrolan {
@@ -20,20 +17,13 @@ constexpr double DotRadius = 1.5;
 /// Of so many points, the nearer half tells as much.
 constexpr std::size_t MostPoints = 1024;
 
-void VisitPoints(const PointCloudSource& source, PointCloudPackageQueryRequest query,
+void VisitPoints(const PointCloudSource& source, const PointCloudPackageQueryRequest& query,
                  const PointCloudVisitor& visit, const PointCloudBoxFilter& mayMatter = {})
 {
-    if (source.visitShownPoints) {
+    if (source.visitShownPoints)
         source.visitShownPoints(query.Range(), visit, mayMatter);
-    } else if (source.store && source.store->IsLoaded()) {
-        source.store->VisitPointsInRange(query.Range(), visit, mayMatter);
-    } else if (!source.packagePath.isEmpty()) {
-        query.packagePath = ToUtf8StdString(source.packagePath);
-        query.finestLevelOnly = true;
-        if (const auto result = DeVozWorkflow::PointCloudPackageWorkflow::Query(query);
-            result.success)
-            std::ranges::for_each(result.points, visit);
-    }
+    else
+        VisitAllPoints(source, query, visit, mayMatter);
 }
 
 } // namespace
