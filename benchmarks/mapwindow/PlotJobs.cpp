@@ -3,6 +3,8 @@
 #include "Workbench.h"
 #include "coordinates/ProjReference.h"
 #include "osgb/MadeUpModel.h"
+#include "planar/OsgPlanarWidget.h"
+#include "pointcloud/TestCloud.h"
 #include "projected/Projected3DWidget.h"
 #include "projected/ProjectedConstraintLines.h"
 #include "vector/MadeUpVillage.h"
@@ -201,10 +203,32 @@ void ShowPlotsOnFineSurface(benchmark::State& state)
     workbench.context().window.close();
 }
 
+/// On the map, 20 to 40 m beside 80 points a square metre.
+void DrawBesideCloud(benchmark::State& state)
+{
+    const TempFolder folder;
+    WriteCloud(folder.utf8Path("cloud.las"), {.count = 20'000'000, .width = 500, .height = 500});
+    const Workbench workbench;
+    ModalAnswers answers;
+    answers.answer(QMessageBox::Yes); // the line isn't saved
+    workbench.load(answers, Command::LoadPointCloudToProjected, {folder.path("cloud.las")});
+    workbench.rest();
+    workbench.context().commands.action(Command::DualView).trigger();
+    workbench.rest();
+    auto& map = workbench.context().views.view<OsgPlanarWidget>();
+    map.zoomToExtent({499'920, 500'020, 3'380'200, 3'380'300});
+    for ([[maybe_unused]] auto each : state)
+        DrawLine(workbench, map);
+    workbench.context().window.close();
+}
+
 } // namespace
 
 void AddPlotJobs()
 {
+    benchmark::RegisterBenchmark("line/beside cloud", DrawBesideCloud)
+        ->Iterations(1)
+        ->Unit(benchmark::kMillisecond);
     benchmark::RegisterBenchmark("plots/fine surface", ShowPlotsOnFineSurface)
         ->Iterations(1)
         ->Unit(benchmark::kMillisecond);

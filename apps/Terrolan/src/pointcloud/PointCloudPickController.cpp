@@ -152,10 +152,13 @@ std::optional<PointCloudHit> PointCloudPickController::seenIn3D(QPointF position
 PointHeightIndex PointCloudPickController::pointsNear(double east, double north) const
 {
     constexpr std::size_t enough = 64;
-    constexpr double farthest = 64;
+    auto& overview = m_context.views.view<Projected3DWidget>().clouds();
+    const bool isOnCloud = overview.heightOver(east, north, {}, Ground::Shown).has_value();
     const auto clouds = sources(ViewKind::Projected);
     const osg::ref_ptr points = new osg::Vec3Array;
-    for (double reach = 1; points->size() < enough && reach <= farthest; reach *= 2) {
+    // In metres. Beside a dense cloud, 64 would take long.
+    const auto farthest = [&] { return isOnCloud || !points->empty() ? 64 : 8; };
+    for (double reach = 1; points->size() < enough && reach <= farthest(); reach *= 2) {
         points->clear();
         for (const PointCloudSource& cloud : clouds)
             VisitAllPoints(cloud,

@@ -110,6 +110,27 @@ TEST_F(PointCloudPickControllerTest, ARoofIsClickedBetweenItsPointsToo)
     }
 }
 
+TEST_F(PointCloudPickControllerTest, TheMapTakesHeightsFromASparseCloudAndNoneFromBesideADenseOne)
+{
+    const ViewKind view = ViewKind::Projected;
+    const auto heightAt = [&](double east, double north) {
+        return context().views.view<Projected3DWidget>().exactGroundHeight(east, north);
+    };
+    CloudPoints dense = load(view, "dense", {.count = 20'000}, InMemory);
+    std::ranges::sort(dense, {}, &JqDomain::PointCloudPackagePoint::x);
+    for (const double beside : {8.0, 16.0, 64.0}) // from there, only three points are so near
+        EXPECT_FALSE(heightAt(dense[2].x - beside, 3'380'050)) << beside;
+
+    CloudPoints sparse;
+    for (int i = 0; i < 100; ++i)
+        sparse.push_back(
+            {.x = 600'000 + 25.0 * (i % 10), .y = 3'380'000 + 25.0 * (i / 10), .z = 7});
+    WriteCloud(data.utf8Path("sparse.las"), sparse);
+    show(view, data.path("sparse.las"));
+    for (double aside = 0; aside < 225; aside += 9)
+        EXPECT_EQ(heightAt(600'000 + aside, 3'380'112), 7) << aside;
+}
+
 TEST_F(PointCloudPickControllerTest, NothingIsPickedOutsideTheProjectedView)
 {
     const ViewKind view = ViewKind::Projected;
