@@ -11,10 +11,10 @@ class ClientFileJob : public Surveyor {
 public:
     struct Outcome {
         QString command;
-        bool isComputed = false;
-        double plane = NAN, height = NAN; // the worst error of what he hands over
-        QString doubts;                   // in boxes, questions and the log
-        QString statements;               // of the summary
+        bool isComputed = false, hasPlane = false; // which converts the heights
+        double plane = NAN, height = NAN;          // the worst error of what he hands over
+        QString doubts;                            // in boxes, questions and the log
+        QString statements;                        // of the summary
     };
 
     ClientFileJob(const ClientFileWeek& itsWeek, const Slip& slip)
@@ -59,7 +59,19 @@ private:
                 outcomes.back().command += "（重开后）";
             tell(outcomes.back());
         }
+        if (outcomes.back().doubts.contains("高程异常有倾斜"))
+            takePlane();
     }
+    /// As that doubt advises.
+    void takePlane()
+    {
+        fit();
+        outcomes.push_back(compute("gnssPlanarRigidAdjustment"));
+        outcomes.back().command += "（改选平面后）";
+        outcomes.back().hasPlane = true;
+        tell(outcomes.back());
+    }
+    int heightModel() const override { return JqDomain::HeightFittingType::Plane; }
     void loadFile()
     {
         const auto text = ground.parameterFile(week.heights, week.reach);
@@ -85,7 +97,8 @@ private:
         desk->selection.clear(); // an open property area costs half of the time
         const auto boxes = desk->answers.boxes().size();
         const auto logged = desk->log().size();
-        Outcome outcome{.command = command};
+        Outcome outcome{.command = command,
+                        .hasPlane = week.heights == ClientFileWeek::FileHeights::Plane};
         outcome.isComputed = adjust(command);
         if (outcome.isComputed) {
             QFile::remove(desk->folder.path("stations.csv"));
@@ -162,7 +175,7 @@ private:
             return;
         const bool isDoubted = !outcome.doubts.isEmpty();
         expectNear(what + " X、Y", outcome.plane, 0, isDoubted ? 15 : 0.15);
-        if (week.heights == ClientFileWeek::FileHeights::Plane)
+        if (outcome.hasPlane)
             expectNear(what + " H", outcome.height, 0, isDoubted ? 15 : 0.15);
         EXPECT_TRUE(!isDoubted || week.isByTelephone || outcome.plane > 0.04 ||
                     outcome.height > 0.04)

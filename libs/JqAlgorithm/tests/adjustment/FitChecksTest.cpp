@@ -184,6 +184,44 @@ TEST(FitChecks, KnownValuesAreNotBlamedForWhatParametersFromElsewhereDoNotTell)
     EXPECT_THAT(network.Warnings(), ElementsAre(HasSubstr("：P9 的 X、Y 相差达 0.3")));
 }
 
+// The geoid falls by 14 cm/km to the east, which the constant in a client's file doesn't know. A
+// network that is held at known heights is right between them, and beyond only as high as they are.
+TEST(FitChecks, HeightsThatAConstantLeavesOffAreNamedAndAPlaneMendsThem)
+{
+    const struct {
+        std::vector<const char*> points;
+        double slip; // in the last height
+        const char* warning;
+    } cases[] = {
+        {{"P1", "P3", "P7", "P9"}, 0, ""},
+        {{"P1", "P7", "P2", "P8"}, 0, "高程异常有倾斜，其他点的高程可能差 0.2"},
+        {{"P4", "P2", "P8"}, 0, "高程异常有倾斜，其他点的高程可能差 0.2"},
+        {{"P1", "P2", "P3"}, 0, ""}, // nearly on a line
+        {{"P1", "P7", "P2", "P8", "P5"}, 0.6, "：P5 的高程相差"},
+    };
+    for (const auto& [points, slip, warning] : cases) {
+        SCOPED_TRACE(points.back());
+        FittedNetwork network(HeightFittingType::Constant);
+        for (const char* name : points) {
+            const double east = network.TruePlane(name)[1] - network.TruePlane("P1")[1];
+            network.Know(name, {0, 0, 14 + 1.4e-4 * east + (name == points.back() ? slip : 0)});
+            network.project.controls.back().hasComputedPosition = true;
+        }
+        network.project.projection.forward = {.CX = 1e-4, .a = 14};
+        const auto warnings = [&] { return network.Warnings(AdjustmentMode::TwoDimensional); };
+        if (!*warning) {
+            EXPECT_THAT(warnings(), IsEmpty());
+            continue;
+        }
+        EXPECT_THAT(warnings(), ElementsAre(HasSubstr(warning)));
+        if (slip > 0)
+            continue;
+        network.project.projection.forward.Type = HeightFittingType::Plane;
+        network.Fit();
+        EXPECT_THAT(warnings(), IsEmpty());
+    }
+}
+
 TEST(FitChecks, TrajectoriesFromAKnownBaseNeedNoNetworkToCompareThemWith)
 {
     FittedNetwork network(HeightFittingType::Constant);

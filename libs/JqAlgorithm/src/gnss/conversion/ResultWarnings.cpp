@@ -1,6 +1,8 @@
 #include "gnss/conversion/ResultWarnings.h"
 
+#include "gnss/conversion/CommonPointFit.h"
 #include "gnss/conversion/KnownComparison.h"
+#include "gnss/conversion/ParameterConversion.h"
 #include "gnss/conversion/PointNames.h"
 #include "gnss/conversion/ReceiverHeights.h"
 #include "gnss/quality/CoordinateListings.h"
@@ -60,6 +62,27 @@ std::string DescribeOtherPlane(const KnownComparison& place, const KnownComparis
     return "经纬度由 X、Y 按“坐标系统”换算，与观测的位置相差 " +
            JqShared::FormatFixedNumber(place.away, 1) +
            " m：X、Y 不在本工程的投影面上（投影面高程不同、地方坐标系等）时，经纬度会因此偏差";
+}
+
+/// Heights that a constant converts, beside those that a plane through the known ones gives.
+std::string DescribeSlope(Project project, const AdjustmentResult& free,
+                          std::span<const CoordinateRow> level)
+{
+    project.projection.forward.Type = JqDomain::HeightFittingType::Plane;
+    const auto fit = CheckControlPointsBeforeAdjustment(project, {}, {}, &free);
+    project.projection = fit.settings;
+    project.commonPointFit = fit.settings.forward;
+    project.coordinateParameterRows = CommonPointsFromControlPoints(project).rows;
+    const auto sloping = CoordinateRows(project, &free);
+    double off = 0;
+    for (std::size_t i = 0; i < level.size(); ++i)
+        off = std::fmax(off, std::abs(level[i].targetHeight.value_or(NAN) -
+                                      sloping[i].targetHeight.value_or(NAN)));
+    const double noise = FindFitReach(project, CommonPointFitKind::Height, sloping).error;
+    if (!fit.heightFitted || off <= std::max(3 * KnownSigma, noise))
+        return {};
+    return "按已知高程，高程异常有倾斜，其他点的高程可能差 " + JqShared::FormatFixedNumber(off, 2) +
+           " m。请核对已知高程；都无误时，请在“高程拟合”页改选平面，计算并应用参数，包括高程";
 }
 
 /// How far the result as a whole lies from what is known, or that nothing tells.
@@ -143,8 +166,8 @@ KnownDoubts FindKnownDoubts(const Project& project, const AdjustmentResult& resu
     if (auto outdated = FindOutdatedFit(project); !outdated.empty())
         return {.warnings = {std::move(outdated)}}; // which explains the differences
     // In a constrained network, what is held shows no misfit.
-    const auto rows =
-        CoordinateRows(project, result.freeResult ? result.freeResult.get() : &result);
+    const AdjustmentResult& free = result.freeResult ? *result.freeResult : result;
+    const auto rows = CoordinateRows(project, &free);
     const KnownComparisons comparisons = CompareWithKnown(project, rows);
     const auto& [place, height, position, ellipsoidal] = comparisons;
     const FitReach plane = FindFitReach(project, CommonPointFitKind::Plane, rows),
@@ -159,6 +182,8 @@ KnownDoubts FindKnownDoubts(const Project& project, const AdjustmentResult& resu
     if (result.mode == AdjustmentMode::TwoDimensional)
         doubts.warnings.push_back(DescribeOtherPlane(place, position));
     doubts.checks.insert(doubts.checks.end(), {plane.Note(), heights.Note()});
+    if (HasLevelHeights(project) && height.suspects.empty() && doubts.offset.empty())
+        doubts.warnings.push_back(DescribeSlope(project, free, CoordinateRows(project, &result)));
     std::erase(doubts.warnings, "");
     return doubts;
 }

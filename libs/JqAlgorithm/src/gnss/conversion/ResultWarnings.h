@@ -14,7 +14,7 @@ struct KnownDoubts {
     /// one.
     /// - Ellipsoidal heights that are known differ from what all receivers found.
     /// - The parameters reach much further than the points that gave them.
-    /// - X and Y that are held lie on another plane.
+    /// - X and Y that are held lie on another plane, or heights above a geoid that slopes.
     std::vector<std::string> warnings{};
 
     // Worth a line after an adjustment and a question before delivery; empty if there is nothing.
