@@ -142,6 +142,14 @@ TextRow SplitPlainLine(std::string_view line, char separator)
     }
 }
 
+/// Three in the angle "45 29 02.3", which is one value: all but the last are whole.
+int CountNumbers(std::string_view cell)
+{
+    const std::size_t last = cell.rfind(' ');
+    const bool isOneValue = cell.find('.') > last && LooksLikeNumber(cell.substr(last + 1));
+    return !LooksLikeNumber(cell) ? 0 : isOneValue ? 1 + int(std::ranges::count(cell, ' ')) : 1;
+}
+
 /// Whether commas part a line that has blanks, too. Then more of its cells are numbers: the others
 /// stand in a remark, "路口,东侧", or in a name.
 bool HasCommas(std::string_view line)
@@ -158,8 +166,8 @@ bool HasCommas(std::string_view line)
         int count = 0;
         for (std::size_t start = 0, end = 0; start < text.size(); start = end + 1) {
             end = std::min(text.find_first_of(separators, start), text.size());
-            const std::string_view cell(text.data() + start, end - start);
-            count += LooksLikeNumber(JqShared::Trimmed(cell)) && cell.find(',') == cell.npos;
+            const auto cell = JqShared::Trimmed(std::string_view(text).substr(start, end - start));
+            count += cell.find(',') == cell.npos ? CountNumbers(cell) : 0;
         }
         return count;
     };

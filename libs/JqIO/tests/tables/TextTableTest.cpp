@@ -8,6 +8,7 @@ using JqIO::LocalTableFileRepository;
 
 namespace {
 
+using JqDomain::TextRow;
 using Rows = JqDomain::TextRows;
 
 TEST(TextTable, ReadsTextByTheLine)
@@ -23,6 +24,25 @@ TEST(TextTable, ReadsTextByTheLine)
         result.cells,
         (Rows{{"点1", "2", "", "a,b"}, {"P2", "3", "4"}, {"P3", "5", "6"}, {"P4，x", "7", "8"}}));
     EXPECT_EQ(result.columns, 4);
+}
+
+TEST(TextTable, CommasPartValuesThatHoldBlanks)
+{
+    const JqTest::TempFolder folder;
+    for (const TextRow& row : {TextRow{"CP01", "45 29 02.3", "109 36 02.0"},
+                               {"CP01", "N45° 29′ 02.3″", "E109° 36′ 02.0″", "45.6"},
+                               {"1", "2544101.865", "387514.278", "46.705", "2024 05 10 12 00 39"}})
+        for (const char* comma : {",", ", ", "，"}) {
+            QStringList cells;
+            for (const std::string& cell : row)
+                cells << QString::fromStdString(cell);
+            folder.write("a.txt", cells.join(comma).toUtf8());
+            EXPECT_EQ(LocalTableFileRepository::Read(folder.utf8Path("a.txt")).cells, Rows{row});
+        }
+    folder.write("a.txt", "王庄,1 3456.1 5678.2\nK2 3456.1 5678.2 45.6 路口,2号楼\n");
+    EXPECT_EQ(
+        LocalTableFileRepository::Read(folder.utf8Path("a.txt")).cells,
+        (Rows{{"王庄,1", "3456.1", "5678.2"}, {"K2", "3456.1", "5678.2", "45.6", "路口,2号楼"}}));
 }
 
 TEST(TextTable, TabsPartCellsOrAlignThem)
