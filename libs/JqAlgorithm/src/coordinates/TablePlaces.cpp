@@ -211,6 +211,16 @@ void FindHeights(const TableColumns& columns, std::vector<TablePlace>& places)
     }
 }
 
+/// Whether captions only hint at a place: "CGCS2000" above three columns, or "Bg", "Lg", "Hg".
+bool MayBePlace(std::span<const TableColumn> columns)
+{
+    std::string letters;
+    for (const TableColumn& column : columns)
+        letters += column.role > ColumnRole::Unclear ? "??" : column.caption.substr(0, 1);
+    return (letters.size() == 1 || letters == "BLH" || letters == "XYH") &&
+           std::ranges::all_of(columns, &TableColumn::IsNumeric);
+}
+
 /// Lets the values of two coordinates say what they prove.
 void Settle(const TableColumns& columns, TablePlace& place)
 {
@@ -271,6 +281,8 @@ std::vector<TablePlace> FindPlaces(const TableColumns& columns)
     std::erase_if(places, [&](const TablePlace& place) { return !HasValues(columns, place); });
     if (places.empty())
         places = PlacesByPosition(columns);
+    else if (places.size() == 1 && places[0].first() == 4 && MayBePlace({&columns[1], 3}))
+        places.insert(places.begin(), {1, 2, 3});
     std::ranges::for_each(places, [&](TablePlace& place) { Settle(columns, place); });
     return places;
 }
