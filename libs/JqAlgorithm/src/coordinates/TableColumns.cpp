@@ -59,8 +59,9 @@ ColumnRole RoleOf(std::string_view caption)
         {Unknown, "坐标系"},
         {Coordinate, "坐标"},
         {Group,
-         "项目 工程 工点 段 路 里程 桥 墩 承台 村 乡 镇 区 楼 栋 幢 塔 杆 剖面 勘探线 测线 线号 测站 设站"},
-        {Name, "点 名 桩 孔 井 站 NAME POINT STATION LABEL"},
+         "项目 工程 工点 段 路 里程 桥 墩 承台 村 乡 镇 区 楼 栋 幢 塔 杆 剖面 勘探线 测线 线号 线编 线名 管道 测站 设站"},
+        {Name, "点 桩 孔 井 POINT LABEL"},
+        {AnyName, "站 名 STATION NAME"},
         {Number, "号 序 ID NO #"},
     };
     const std::string text = JqShared::AsciiUpper(caption);
@@ -339,7 +340,7 @@ TableSample ReadColumns(const TextRows& rows)
             if (column.IsNumeric() || std::ranges::all_of(column.texts, IsGap))
                 continue;
             if (column.role == ColumnRole::Number)
-                column.role = ColumnRole::Name;
+                column.role = ColumnRole::AnyName;
             else if (column.role > ColumnRole::Other) // the name of an ellipsoid
                 column.role = ColumnRole::Other;
         }

@@ -18,8 +18,9 @@ struct CellValue {
 enum class ColumnRole {
     Unknown,
     Unclear, ///< a caption without a known word
-    Number,  ///< of a line or a point
     Group,   ///< of points: a road, a pier
+    Number,  ///< of a line or a point
+    AnyName, ///< of a point or of something else: a pipe, an owner
     Name,
     Other, ///< no part of a point
     Latitude,

@@ -46,8 +46,8 @@ std::size_t FindName(const TableColumns& columns, const TablePlace& place, bool 
     const auto find = [&](ColumnRole role) -> std::size_t {
         return std::ranges::find(columns, role, &TableColumn::role) - columns.begin();
     };
-    const std::size_t name = find(Name), first = place.first();
-    if (name < first || (name < columns.size() && find(Group) >= first))
+    const std::size_t name = std::min(find(Name), find(AnyName)), first = place.first();
+    if (name >= first && name < columns.size() && find(Group) >= first)
         return name;
     JqShared::Require(first > 0, "表格没有点名：第一列就是坐标，请在前面加一列点名");
     // Mapping programs write codes before the east. One point alone doesn't tell them from names.
@@ -57,6 +57,10 @@ std::size_t FindName(const TableColumns& columns, const TablePlace& place, bool 
                            place.kind != CoordinateKind::Geodetic));
     return std::ranges::min(std::views::iota(std::size_t(0), first), {}, [&](std::size_t i) {
         const TableColumn& column = columns[i];
+        if (column.role == Name || column.role == AnyName)
+            return column.role == Name || TellsPointsApart(column) ? -3 : -1;
+        if (column.role == Group && name < first && TellsPointsApart(column))
+            return -2; // the poles before the names of their devices
         if (column.role < Other && HoldsRunningNumbers(column) && !hasCodes)
             return i == 0 ? 3 : 1;
         if (column.role < Other && TellsPointsApart(column))
@@ -81,7 +85,7 @@ bool IsOrderOpen(const TableColumns& columns, std::size_t name,
 bool HasPointsBeside(const TableColumns& columns, std::size_t name)
 {
     const TableColumn& first = columns[name];
-    return first.role == ColumnRole::Name &&
+    return (first.role == ColumnRole::Name || first.role == ColumnRole::AnyName) &&
            std::ranges::any_of(columns | std::views::drop(name + 1), [&](const auto& column) {
                return column.caption == first.caption && column.texts != first.texts;
            });
