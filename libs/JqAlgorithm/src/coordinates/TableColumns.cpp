@@ -160,27 +160,35 @@ void JoinAngles(TableColumns& columns)
     }
 }
 
-/// "点 名", "Point ID", "Ellipsoid Height", "X (m)", "X 坐标", "纵坐标 X"; but not "北 东 高" or
-/// "点名 序号".
-bool BelongTogether(const std::string& word, const std::string& next)
+/// "点 名", "Point ID", "Ellipsoid Height", "X (m)", "纬度 B"; but not "北 东 高" or "点名 序号".
+/// Most signs stand alone unless some captions are `parted`: "距 离".
+bool BelongTogether(const std::string& word, const std::string& next, bool parted)
 {
     using enum ColumnRole;
     const ColumnRole first = RoleOf(word), second = RoleOf(next);
     const bool isAscii = next[0] > 0;
+    const auto isSign = [](const std::string& text) { return text.size() == 3 && text[2] < 0; };
     return next.starts_with('(') || next.starts_with("（") ||
-           (first == Name && (second == Name || second == Number) &&
+           (parted && isSign(word) && isSign(next) &&
+            (first == Unclear || second == Unclear || !(NamesValue(word) || NamesValue(next)))) ||
+           (next == "高" && (word == "大地" || word == "正常" || word == "椭球")) ||
+           (first > Number && first < Other && second > Group && second < Other &&
             (word[0] > 0 || word.size() == 3)) ||
            (first >= Height && second >= Height && isAscii) ||
-           ((first == North || first == East) &&
-            (second == Coordinate || (second == first && isAscii)));
+           (first == Coordinate && second > Other && second < first && isAscii) ||
+           (first >= Latitude && first <= East &&
+            (second == Coordinate || next == "坐" || next == "标" || (second == first && isAscii)));
 }
 
-void JoinCaptions(TextRow& row)
+void JoinCaptions(TextRow& row, bool parted)
 {
     TextRow captions;
     for (const std::string& word : row) {
-        if (!captions.empty() && !captions.back().empty() && BelongTogether(captions.back(), word))
-            captions.back() += ' ' + word;
+        if (captions.size() > 1 && captions.back().empty() &&
+            BelongTogether(captions.end()[-2], word, parted))
+            captions.pop_back(); // "坐标 X"
+        if (!captions.empty() && BelongTogether(captions.back(), word, parted))
+            captions.back() += (word[0] > 0 ? " " : "") + word;
         else
             captions.push_back(word);
         if (RoleOf(captions.back()) == ColumnRole::Coordinate)
@@ -361,9 +369,10 @@ void JoinWords(TextRows& rows)
     if (firstPoint == rows.end())
         return;
     const std::span above(rows.begin(), firstPoint);
+    const std::size_t columns = ReadColumns({*firstPoint}).columns.size();
     for (TextRow& row : above)
         if (HoldsCaptions(row))
-            JoinCaptions(row);
+            JoinCaptions(row, row.size() > columns);
     AlignPoints(above, {firstPoint, rows.end()});
     const std::size_t width =
         std::ranges::find_if(*firstPoint | std::views::reverse, IsValue).base() -

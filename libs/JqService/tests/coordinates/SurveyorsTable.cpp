@@ -333,7 +333,11 @@ void SurveyorsTable::addLines()
     }
     if (m_hasCaptions) {
         const QStringList above = captionLine(true);
-        const QStringList below = captionLine(false);
+        QStringList below = captionLine(false);
+        if (m_form == Blanks && oneIn(3)) // as wide as the longer ones
+            for (QString& caption : below)
+                if (caption.size() == 2 && caption[0] > u'一')
+                    caption.insert(1, ' ');
         if (above != below && std::ranges::any_of(below, [](auto& c) { return !c.isEmpty(); }) &&
             std::ranges::any_of(above, [](auto& c) { return !c.isEmpty(); }))
             m_lines << above << below;
