@@ -124,13 +124,12 @@ TEST_F(DrusketWindow, OutputsThatCollideStartNothing)
 
 namespace {
 
-/// Of the first band.
-std::pair<double, double> RangeOf(const QString& path)
+std::pair<double, double> RangeOf(const QString& path, int band = 1)
 {
     const GDALDatasetUniquePtr raster(GDALDataset::Open(qUtf8Printable(path)));
     double range[2] = {};
     if (raster)
-        raster->GetRasterBand(1)->ComputeRasterMinMax(FALSE, range);
+        raster->GetRasterBand(band)->ComputeRasterMinMax(FALSE, range);
     return {range[0], range[1]};
 }
 
@@ -170,6 +169,18 @@ TEST_F(DrusketWindow, ColoursOfSixteenBitsAreNoHeights)
     press(page(), "DEM/DSM高程模型");
     ASSERT_TRUE(runToEnd());
     EXPECT_EQ(RangeOf(results.path("photo.tif")).second, 1063);
+}
+
+TEST_F(DrusketWindow, AModelWhoseSecondBandTellsItsHolesKeepsThem)
+{
+    TestRaster model{.bands = 2, .type = GDT_Float32, .options = {"ALPHA=YES"}};
+    model.value = [](int x, int, int band) { return x < 32 ? 0 : band == 0 ? 30.25 : 255; };
+    model.Write(folder.utf8Path("model.tif"));
+    fillBatch({folder.path("model.tif")});
+    answers.answer("转换高程");
+    ASSERT_TRUE(runToEnd());
+    EXPECT_NEAR(RangeOf(results.path("model.tif")).second, 30.25 - 12.35, 0.01);
+    EXPECT_EQ(RangeOf(results.path("model.tif"), 2), std::pair(0., 255.));
 }
 
 TEST_F(DrusketWindow, HeightsAboveTheSeaMayStay)

@@ -86,13 +86,14 @@ RowSource TransformedHeights(const RasterTransformRun& run)
         *placement.chain, placement.NeedsWarp() ? placement.output : placement.source);
     std::vector<HeightUnits> units;
     for (GDALRasterBand* band : run.source->GetBands())
-        units.emplace_back(*band);
+        if (band->GetColorInterpretation() != GCI_AlphaBand) // the last, which tells holes
+            units.emplace_back(*band);
 
     return [=, read = OutputGridRows(run, GDT_Float64, "读取 DEM 数据失败"), type = HeightType(run),
-            width = run.source->GetRasterXSize(),
+            width = run.source->GetRasterXSize(), bands = run.source->GetRasterCount(),
             heights = std::vector<double>()](int top, int rows, void* cells) mutable {
         const std::size_t bandCells = std::size_t(width) * rows;
-        heights.resize(bandCells * units.size());
+        heights.resize(bandCells * bands);
         read(top, rows, heights.data());
         for (std::size_t band = 0; band < units.size(); ++band) {
             const std::span cellsOfBand(&heights[band * bandCells], bandCells);

@@ -15,7 +15,7 @@ RasterCells GuessRasterCells(const std::string& path)
         return RasterCells::Colours;
     if (band.GetRasterDataType() == GDT_Byte)
         return RasterCells::LikelyColours;
-    return raster->GetRasterCount() == 1 ? RasterCells::LikelyHeights : RasterCells::Unknown;
+    return RasterCells::LikelyHeights; // a second band may tell their holes
 }
 
 } // namespace DeVozIO
