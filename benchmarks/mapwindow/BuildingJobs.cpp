@@ -5,6 +5,9 @@
 #include "vector/MadeUpVillage.h"
 #include "workbench/Controllers.h"
 
+#include <QProgressBar>
+#include <QStatusBar>
+
 namespace JqBenchmark {
 namespace {
 
@@ -64,14 +67,14 @@ void Extract(benchmark::State& state)
     job.context().window.close();
 }
 
+/// While the ground is sought, and while buildings are.
 void Interrupt(benchmark::State& state, bool byClosing)
 {
     const Extraction job;
     job.start();
-    QElapsedTimer clock;
-    clock.start();
-    (void)waitUntil([&] { return clock.hasExpired(state.range()); });
-    Require(job.window.controllers().buildings.isRunning(), "too late");
+    const auto* bar = job.context().window.statusBar()->findChild<QProgressBar*>();
+    Require(waitUntil([&] { return bar->value() >= state.range(); }, std::chrono::minutes(10)),
+            "no progress");
     for ([[maybe_unused]] auto each : state) {
         if (byClosing)
             job.context().window.close();
@@ -91,9 +94,9 @@ void AddBuildingJobs()
     for (const bool byClosing : {false, true})
         once(benchmark::RegisterBenchmark(byClosing ? "buildings/close" : "buildings/cancel",
                                           Interrupt, byClosing))
-            ->ArgName("after_ms")
-            ->Arg(1000)
-            ->Arg(6000);
+            ->ArgName("percent")
+            ->Arg(5)
+            ->Arg(55);
 }
 
 } // namespace JqBenchmark
