@@ -2,6 +2,8 @@
 
 #include <QSizeF>
 
+#include <ranges>
+
 namespace Terrolan {
 
 using namespace JqDomain;
@@ -136,13 +138,29 @@ bool PointPicker::isClosedAt(double height) const
     return top > height - SightLine::LeastGap;
 }
 
+/// A dot right under the mouse that no other covers may be seen between leaves. Those are open at
+/// about half of their points, a roof only at its edge.
+bool PointPicker::isHidden(const Candidate& dot, const SightLine& sight) const
+{
+    const auto isWithin = [](const Candidate& point, double pixels) {
+        return point.distance <= pixels * pixels;
+    };
+    const bool isCovered = std::ranges::any_of(m_points, [&](const Candidate& point) {
+        return isWithin(point, 2 * DotRadius) && point.depth < dot.depth - SightLine::LeastGap;
+    });
+    const auto isClosed = [&](double height) { return isClosedAt(height); };
+    const auto heights = sight.heightsBefore(dot.depth, dot.place.z());
+    return std::ranges::any_of(heights | std::views::take(3), isClosed) &&
+           (isCovered || !isWithin(dot, DotRadius) ||
+            2 * std::ranges::count_if(heights, isClosed) > std::ssize(heights));
+}
+
 /// The nearest point that no surface hides, or the wire that is drawn over it.
 const PointPicker::Candidate* PointPicker::seenByCamera() const
 {
     const SightLine sight = sightThrough({});
     const Candidate* seen = nearestBefore(HUGE_VAL);
-    while (seen && std::ranges::any_of(sight.heightsBefore(seen->depth),
-                                       [&](double height) { return isClosedAt(height); }))
+    while (seen && isHidden(*seen, sight))
         seen = nearestBefore(seen->depth);
     if (!seen)
         return nullptr;
@@ -155,7 +173,7 @@ const PointPicker::Candidate* PointPicker::seenByCamera() const
     if (front && sightThrough(front->offset).isThinAt(front->depth))
         return front;
     const bool isNear = seen->distance <= Radius * Radius;
-    return isNear || !sight.heightsBefore(HUGE_VAL).empty() ? seen : nullptr;
+    return isNear || !sight.heightsBefore(HUGE_VAL, -HUGE_VAL).empty() ? seen : nullptr;
 }
 
 double PointPicker::reachForSurface() const

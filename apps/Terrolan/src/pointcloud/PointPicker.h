@@ -46,6 +46,7 @@ private:
                   const JqDomain::PointCloudPackagePoint& point);
     const Candidate* nearestBefore(double depth) const;
     const Candidate* seenByCamera() const;
+    bool isHidden(const Candidate& dot, const SightLine& sight) const;
     SightLine sightThrough(const osg::Vec2d& offset) const;
     bool isClosedAt(double height) const;
 

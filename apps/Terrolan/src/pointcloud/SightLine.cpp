@@ -35,7 +35,7 @@ SightLine::SightLine(std::vector<Point> points) : m_points(std::move(points))
         m_radius = std::max(m_radius, point.aside.length());
 }
 
-std::vector<double> SightLine::heightsBefore(double depth) const
+std::vector<double> SightLine::heightsBefore(double depth, double height) const
 {
     std::vector<Point> inFront;
     for (const Point& point : m_points) // the nearer part of a slope isn't in front of the rest
@@ -56,8 +56,9 @@ std::vector<double> SightLine::heightsBefore(double depth) const
         return {};
     std::ranges::sort(inFront, {}, [](const Point& point) { return point.aside.length2(); });
     std::vector<double> heights;
-    for (const Point& point : inFront | std::views::take(3))
-        heights.push_back(point.height);
+    for (const Point& point : inFront | std::views::take(12))
+        if (point.height >= height + LeastGap)
+            heights.push_back(point.height);
     return heights;
 }
 

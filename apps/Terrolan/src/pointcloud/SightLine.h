@@ -22,9 +22,9 @@ public:
 
     explicit SightLine(std::vector<Point> points);
 
-    /// How high a surface may be that hides what is at that depth. Nothing can when the points in
-    /// front leave a broad strip free.
-    std::vector<double> heightsBefore(double depth) const;
+    /// How high a surface may be that hides what is at that depth and height, by up to 12 points in
+    /// front, the nearest to the line first. Nothing can when they leave a broad strip free.
+    std::vector<double> heightsBefore(double depth, double height) const;
     /// Whether what it meets at that depth is as thin as a wire.
     bool isThinAt(double depth) const;
 

@@ -122,6 +122,51 @@ TEST(PointPickerTest, WhatIsInFrontHidesWhatShowsBetweenItsPointsAndNotWhatIsBes
     }
 }
 
+TEST(PointPickerTest, ADotOfTheGroundIsSeenBetweenLeavesAndNotThroughARoof)
+{
+    std::mt19937 random(5);
+    const auto between = [&](double low, double high) {
+        return std::uniform_real_distribution(low, high)(random);
+    };
+    for (const bool isRoof : {false, true}) {
+        CloudPoints ground, all;
+        for (int i = 0; i < 6000; ++i) {
+            const osg::Vec2d at(between(-15, 15), between(-15, 15));
+            const bool isUnder = std::max(std::abs(at.x()), std::abs(at.y())) < 6;
+            const bool isGround = !isUnder || (!isRoof && between(0, 1) < 0.3);
+            all.push_back({at.x(), at.y(), isGround ? 0 : isRoof ? 6 : between(3, 8)});
+            if (isGround)
+                ground.push_back(all.back());
+        }
+        const PointCloudSource cloud = listed("cloud", all);
+        const osg::Matrixd matrix = camera({0, -20, 24}, {0, 0, 0});
+        const auto pixelOf = [&](const PointCloudPackagePoint& p) {
+            const osg::Vec3d seen = osg::Vec3d(p.x, p.y, p.z) * matrix;
+            return QPointF(400 * (1 + seen.x()), 300 * (1 - seen.y()));
+        };
+        int clicks = 0, onGround = 0;
+        for (const auto& dot : ground) {
+            // Where the line of sight is 4 m high, it is well below the roof or among the leaves.
+            const double share = 4 / 24.0, x = dot.x * (1 - share),
+                         y = std::lerp(dot.y, -20, share);
+            const auto isOver = [&](const auto& p) {
+                return p.z > 0 && QLineF(pixelOf(p), pixelOf(dot)).length() < 4;
+            };
+            if (std::max(std::abs(x), std::abs(y)) > 4 || std::ranges::any_of(all, isOver))
+                continue;
+            PointPicker picker(matrix, {800, 600}, pixelOf(dot), 32);
+            picker.search(cloud, Everywhere);
+            ++clicks;
+            onGround += picker.hit() && picker.hit()->z == 0;
+        }
+        ASSERT_GT(clicks, 50);
+        if (isRoof)
+            EXPECT_EQ(onGround, 0);
+        else
+            EXPECT_GT(onGround, 0.75 * clicks);
+    }
+}
+
 TEST(PointPickerTest, StoreAndPackageAgreeWithASearchOfAllPoints)
 {
     const TempFolder folder;
