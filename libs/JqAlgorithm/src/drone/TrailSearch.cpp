@@ -149,10 +149,9 @@ private:
     std::vector<PhotoTrail> m_found; // the likeliest first
 };
 
-/// By how much exposures' numbers are higher when photos have those from the first line to the
-/// last: a shift would take a lost photo and a lost line at once. Nothing when a time speaks
-/// against it.
-std::optional<int> LeadOfWholeFlight(const FlightMoments& moments)
+/// On which photos have the exposures from the first line to the last: a shift would take a lost
+/// photo and a lost line at once. Nothing when a time speaks against it.
+std::optional<PhotoTrail> TrailOfWholeFlight(const FlightMoments& moments)
 {
     constexpr double Off = 1.2; // seconds
     const auto& photos = moments.photos;
@@ -166,13 +165,13 @@ std::optional<int> LeadOfWholeFlight(const FlightMoments& moments)
         const auto* exposure = moments.Find(photo, lead);
         return exposure && std::abs(photo.time - exposure->time - trail.clock.ahead) > Off;
     });
-    return isOff ? std::nullopt : std::optional(lead);
+    return isOff ? std::nullopt : std::optional(std::move(trail));
 }
 
 } // namespace
 
 PhotoExposures FindExposures(std::span<const JqDomain::DjiMrkExposure> exposures,
-                             const std::vector<NumberedPhoto>& photos, OtherFlights others)
+                             std::vector<NumberedPhoto> photos, OtherFlights others)
 {
     PhotoExposures found;
     if (photos.empty() || exposures.empty())
@@ -192,18 +191,28 @@ PhotoExposures FindExposures(std::span<const JqDomain::DjiMrkExposure> exposures
     TrailSearch search(moments);
     const PhotoTrail& trail = search.Run();
     const std::vector<double> doubts = search.Doubts();
-    const std::optional<int> whole = LeadOfWholeFlight(moments);
+    const std::optional<PhotoTrail> whole = TrailOfWholeFlight(moments);
     found.clock = trail.clock.ahead;
     for (const std::size_t i : shotOf) {
         const auto& photo = moments.photos[i];
         const auto* exposure = trail.isOwn[i] ? moments.Find(photo, trail.leads[i]) : nullptr;
-        const auto* numbered = whole ? moments.Find(photo, *whole) : exposure;
+        const auto* numbered = whole ? moments.Find(photo, whole->leads[i]) : exposure;
         const bool isByNumber =
             exposure == numbered || (exposure && numbered && exposure->IsAt(*numbered));
         found.photos.push_back({.exposure = exposure ? exposure->line : nullptr,
                                 .isClear = isByNumber && doubts[i] < Doubt});
     }
-    return found;
+    // A drone that renews its place once a second is late by less than a step. Were the numbers
+    // shifted, places would be late by a whole one, or early.
+    constexpr double Late = 0.3, Rough = 1; // seconds, metres
+    const double lag = whole ? whole->places.lag : 0;
+    if (lag < Late || lag * moments.usualSpeed + Rough > moments.usualStep ||
+        !std::ranges::all_of(moments.photos, &FlightMoments::Photo::HasTime) ||
+        std::ranges::any_of(found.photos, &PhotoExposures::Photo::isClear))
+        return found;
+    for (NumberedPhoto& photo : photos)
+        photo.record = {}; // numbers and times tell more
+    return FindExposures(exposures, std::move(photos), moments.others);
 }
 
 } // namespace JqAlgorithm

@@ -741,28 +741,33 @@ TEST(PlaceErrors, LatePlacesRoundCornersAreNoDrift)
     }
 }
 
-/// On strips to and fro, places that are a second late fit the exposures before. But a photo that
-/// was taken before the take-off only seems to complete a flight whose last one is gone.
+constexpr int Strip = 20, Turn = 4; // seconds
+
+/// Of a drone that flies to and fro.
+std::pair<double, double> PlaceAt(double second)
+{
+    constexpr double Metre = 1 / 111320.;
+    const double strip = std::floor(second / (Strip + Turn)),
+                 on = std::min(second - strip * (Strip + Turn), double(Strip)),
+                 turning = std::max(0., second - strip * (Strip + Turn) - Strip) / Turn;
+    const double along = std::fmod(strip, 2) == 0 ? on : Strip - on;
+    return {30 + 12 * along * Metre, 114 + 15 * (strip + turning) * Metre};
+}
+
+/// Places that are a second late fit the exposures before. But a photo that was taken before the
+/// take-off only seems to complete a flight whose last one is gone.
 TEST(PairPhotos, LatePlacesShiftNoCompleteFlight)
 {
-    constexpr int Count = 80, Strip = 20;
-    constexpr double Turn = 4, Metre = 1 / 111320.; // seconds, degrees
-    const auto placeAt = [](double second) {
-        const double strip = std::floor(second / (Strip + Turn)),
-                     on = std::min(second - strip * (Strip + Turn), double(Strip)),
-                     turning = std::max(0., second - strip * (Strip + Turn) - Strip) / Turn;
-        const double along = std::fmod(strip, 2) == 0 ? on : Strip - on;
-        return std::pair{30 + 6 * along * Metre, 114 + 15 * (strip + turning) * Metre};
-    };
+    constexpr int Count = 80;
     for (const bool isComplete : {true, false}) {
         auto exposures = Exposures(std::vector<std::string>(Count));
         std::vector<PhotoFile> photos;
         const auto secondOf = [](int i) { return 1 + i + Turn * (i / Strip); };
         for (int i = 0; i < Count; ++i) {
             exposures[i].secondsOfWeek = 266402.4 + secondOf(i);
-            std::tie(exposures[i].latitude, exposures[i].longitude) = placeAt(secondOf(i));
+            std::tie(exposures[i].latitude, exposures[i].longitude) = PlaceAt(secondOf(i));
             const double second = isComplete ? secondOf(i) : i > 0 ? secondOf(i - 1) : 0;
-            const auto [latitude, longitude] = placeAt(second - (isComplete ? 0.95 : 0));
+            const auto [latitude, longitude] = PlaceAt(second - (isComplete ? 0.95 : 0));
             photos.push_back({"DJI_" + std::to_string(i + 1),
                               "",
                               {.latitude = latitude,
@@ -774,6 +779,34 @@ TEST(PairPhotos, LatePlacesShiftNoCompleteFlight)
         ASSERT_TRUE(pairs) << isComplete;
         for (std::size_t i = 0; i + 1 < Count; ++i)
             EXPECT_EQ(pairs->photos[i], std::vector{i + !isComplete}) << isComplete;
+    }
+}
+
+/// A photo has the place that the drone knew last, up to a second before. But where the first photo
+/// and the last line are gone, the numbers only seem to run from the first line to the last.
+TEST(PairPhotos, PlacesRenewedOnceASecondTakeNoPosition)
+{
+    constexpr int Count = 100;
+    constexpr double Begin = 0.88; // after the drone renewed its place
+    for (const bool isComplete : {true, false}) {
+        auto exposures = Exposures(std::vector<std::string>(Count));
+        std::vector<PhotoFile> photos;
+        for (int i = 0; i < Count; ++i) {
+            exposures[i].secondsOfWeek = 266402.3 + i;
+            std::tie(exposures[i].latitude, exposures[i].longitude) = PlaceAt(Begin + i);
+            const double second = Begin + i + !isComplete, rough = (i * 7 % 5 - 2) * 1e-5;
+            const auto [latitude, longitude] = PlaceAt(isComplete ? std::floor(second) : second);
+            photos.push_back({"DJI_" + std::to_string(Count + 1 + i),
+                              "",
+                              {.latitude = latitude + rough,
+                               .longitude = longitude - rough,
+                               .takenAt = std::floor(Gnss::ExposureTime(exposures[0]) + i)}});
+        }
+        CountLines(exposures);
+        const auto pairs = PairPhotos(exposures, photos);
+        ASSERT_EQ(pairs.has_value(), isComplete);
+        for (std::size_t i = 0; pairs && i < Count; ++i)
+            EXPECT_EQ(pairs->photos[i], std::vector{i});
     }
 }
 
