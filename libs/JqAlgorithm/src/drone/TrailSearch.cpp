@@ -149,8 +149,8 @@ private:
     std::vector<PhotoTrail> m_found; // the likeliest first
 };
 
-/// On which photos have the exposures from the first line to the last: a shift would take a lost
-/// photo and a lost line at once. Nothing when a time speaks against it.
+/// By its numbers, when photos have the exposures from the first line to the last: a shift would
+/// take a lost photo and a lost line at once. Nothing when a time speaks against it.
 std::optional<PhotoTrail> TrailOfWholeFlight(const FlightMoments& moments)
 {
     constexpr double Off = 1.2; // seconds

@@ -82,7 +82,7 @@ std::string DescribeSlope(Project project, const AdjustmentResult& free,
     if (!fit.heightFitted || off <= std::max(3 * KnownSigma, noise))
         return {};
     return "按已知高程，高程异常有倾斜，其他点的高程可能差 " + JqShared::FormatFixedNumber(off, 2) +
-           " m。请核对已知高程；都无误时，请在“高程拟合”页改选平面，计算并应用参数，包括高程";
+           " m。请核对已知高程；都无误时，在“坐标系统”的“高程拟合”页改选平面，计算并应用参数，包括高程";
 }
 
 /// How far the result as a whole lies from what is known, or that nothing tells.
