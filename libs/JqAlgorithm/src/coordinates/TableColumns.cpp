@@ -160,24 +160,24 @@ void JoinAngles(TableColumns& columns)
     }
 }
 
-/// "点 名", "Point ID", "Ellipsoid Height", "X (m)", "纬度 B"; but not "北 东 高" or "点名 序号".
-/// Most signs stand alone unless some captions are `parted`: "距 离".
+/// Whether a caption goes on with the next word. `parted` ones may have blanks between all signs.
 bool BelongTogether(const std::string& word, const std::string& next, bool parted)
 {
     using enum ColumnRole;
     const ColumnRole first = RoleOf(word), second = RoleOf(next);
-    const bool isAscii = next[0] > 0;
     const auto isSign = [](const std::string& text) { return text.size() == 3 && text[2] < 0; };
-    return next.starts_with('(') || next.starts_with("（") ||
-           (parted && isSign(word) && isSign(next) &&
-            (first == Unclear || second == Unclear || !(NamesValue(word) || NamesValue(next)))) ||
-           (next == "高" && (word == "大地" || word == "正常" || word == "椭球")) ||
-           (first > Number && first < Other && second > Group && second < Other &&
-            (word[0] > 0 || word.size() == 3)) ||
-           (first >= Height && second >= Height && isAscii) ||
-           (first == Coordinate && second > Other && second < first && isAscii) ||
-           (first >= Latitude && first <= East &&
-            (second == Coordinate || next == "坐" || next == "标" || (second == first && isAscii)));
+    const auto isCoordinate = [](ColumnRole role) { return role >= Latitude && role <= East; };
+    if (next.starts_with('(') || next.starts_with("（")) // "X (m)"
+        return true;
+    if (parted && isSign(word) && isSign(next)) // "距 离", "高 程"; but not "北 东"
+        return first == Unclear || second == Unclear || std::max(first, second) <= Other;
+    if (first == Name || first == AnyName) // "点 名", "Point ID"; but not "点名 序号"
+        return (word[0] > 0 || isSign(word)) && second >= Number && second <= Name;
+    if (next[0] > 0) // "纬度 B", "坐标 X", "Ellipsoid Height"; but not "X Y"
+        return first >= Height ? second >= Height
+                               : isCoordinate(second) && (first == second || first == Coordinate);
+    return (isCoordinate(first) && (second == Coordinate || next == "坐" || next == "标")) ||
+           (next == "高" && (word == "大地" || word == "正常" || word == "椭球"));
 }
 
 void JoinCaptions(TextRow& row, bool parted)

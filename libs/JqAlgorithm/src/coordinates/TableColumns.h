@@ -40,6 +40,7 @@ struct TableColumn {
     std::vector<std::string_view> texts{}; ///< of the first rows that may be points
     std::vector<std::optional<CellValue>> values{};
 
+    bool HasNames() const { return role == ColumnRole::Name || role == ColumnRole::AnyName; }
     bool HasValues() const;
     /// Has more values than words.
     bool IsNumeric() const;

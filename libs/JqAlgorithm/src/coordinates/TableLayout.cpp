@@ -43,11 +43,10 @@ bool TellsPointsApart(const TableColumn& column)
 std::size_t FindName(const TableColumns& columns, const TablePlace& place, bool isFromMapping)
 {
     using enum ColumnRole;
-    const auto find = [&](ColumnRole role) -> std::size_t {
-        return std::ranges::find(columns, role, &TableColumn::role) - columns.begin();
-    };
-    const std::size_t name = std::min(find(Name), find(AnyName)), first = place.first();
-    if (name >= first && name < columns.size() && find(Group) >= first)
+    const long first = long(place.first());
+    const long name = std::ranges::find_if(columns, &TableColumn::HasNames) - columns.begin();
+    const long group = std::ranges::find(columns, Group, &TableColumn::role) - columns.begin();
+    if (name < std::ssize(columns) && std::min(name, group) >= first)
         return name;
     JqShared::Require(first > 0, "表格没有点名：第一列就是坐标，请在前面加一列点名");
     // Mapping programs write codes before the east. One point alone doesn't tell them from names.
@@ -55,9 +54,9 @@ std::size_t FindName(const TableColumns& columns, const TablePlace& place, bool 
         columns[0].caption.empty() && first == 2 &&
         (isFromMapping || (columns[0].texts.size() == 1 && place.first() == place.east &&
                            place.kind != CoordinateKind::Geodetic));
-    return std::ranges::min(std::views::iota(std::size_t(0), first), {}, [&](std::size_t i) {
+    return std::ranges::min(std::views::iota(0L, first), {}, [&](long i) {
         const TableColumn& column = columns[i];
-        if (column.role == Name || column.role == AnyName)
+        if (column.HasNames())
             return column.role == Name || TellsPointsApart(column) ? -3 : -1;
         if (column.role == Group && name < first && TellsPointsApart(column))
             return -2; // the poles before the names of their devices
@@ -85,7 +84,7 @@ bool IsOrderOpen(const TableColumns& columns, std::size_t name,
 bool HasPointsBeside(const TableColumns& columns, std::size_t name)
 {
     const TableColumn& first = columns[name];
-    return (first.role == ColumnRole::Name || first.role == ColumnRole::AnyName) &&
+    return first.HasNames() &&
            std::ranges::any_of(columns | std::views::drop(name + 1), [&](const auto& column) {
                return column.caption == first.caption && column.texts != first.texts;
            });
