@@ -169,8 +169,9 @@ bool BelongTogether(const std::string& word, const std::string& next, bool parte
     const auto isCoordinate = [](ColumnRole role) { return role >= Latitude && role <= East; };
     if (next.starts_with('(') || next.starts_with("（")) // "X (m)"
         return true;
-    if (parted && isSign(word) && isSign(next)) // "距 离", "高 程"; but not "北 东"
-        return first == Unclear || second == Unclear || std::max(first, second) <= Other;
+    if (parted && isSign(word) && isSign(next)) // "距 离", "高 程"; but not "北 东" or "序 点"
+        return (word != "序" || next == "号") &&
+               (first == Unclear || second == Unclear || std::max(first, second) <= Other);
     if (first == Name || first == AnyName) // "点 名", "Point ID"; but not "点名 序号"
         return (word[0] > 0 || isSign(word)) && second >= Number && second <= Name;
     if (next[0] > 0) // "纬度 B", "坐标 X", "Ellipsoid Height"; but not "X Y"
