@@ -142,11 +142,13 @@ TextRow SplitPlainLine(std::string_view line, char separator)
     }
 }
 
-/// Three in the angle "45 29 02.3", which is one value: all but the last are whole.
+/// Three in the angle "45 29 02.3", which is one value: all but the last are whole. But not in
+/// "3456 5678 2号楼".
 int CountNumbers(std::string_view cell)
 {
     const std::size_t last = cell.rfind(' ');
-    const bool isOneValue = cell.find('.') > last && LooksLikeNumber(cell.substr(last + 1));
+    const bool isOneValue = cell.find('.') > last &&
+                            cell.find_first_not_of("0123456789.°′″'\"NSEW", last + 1) == cell.npos;
     return !LooksLikeNumber(cell) ? 0 : isOneValue ? 1 + int(std::ranges::count(cell, ' ')) : 1;
 }
 

@@ -39,10 +39,12 @@ TEST(TextTable, CommasPartValuesThatHoldBlanks)
             folder.write("a.txt", cells.join(comma).toUtf8());
             EXPECT_EQ(LocalTableFileRepository::Read(folder.utf8Path("a.txt")).cells, Rows{row});
         }
-    folder.write("a.txt", "王庄,1 3456.1 5678.2\nK2 3456.1 5678.2 45.6 路口,2号楼\n");
-    EXPECT_EQ(
-        LocalTableFileRepository::Read(folder.utf8Path("a.txt")).cells,
-        (Rows{{"王庄,1", "3456.1", "5678.2"}, {"K2", "3456.1", "5678.2", "45.6", "路口,2号楼"}}));
+    folder.write("a.txt", "王庄,1 3456.1 5678.2\nK2 3456.1 5678.2 45.6 路口,2号楼\n"
+                          "K3 3456 5678 45 2号楼,东侧\n");
+    EXPECT_EQ(LocalTableFileRepository::Read(folder.utf8Path("a.txt")).cells,
+              (Rows{{"王庄,1", "3456.1", "5678.2"},
+                    {"K2", "3456.1", "5678.2", "45.6", "路口,2号楼"},
+                    {"K3", "3456", "5678", "45", "2号楼,东侧"}}));
 }
 
 TEST(TextTable, TabsPartCellsOrAlignThem)
