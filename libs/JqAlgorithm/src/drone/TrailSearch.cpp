@@ -168,10 +168,20 @@ std::optional<PhotoTrail> TrailOfWholeFlight(const FlightMoments& moments)
     return isOff ? std::nullopt : std::optional(std::move(trail));
 }
 
+/// Whether places speak against numbers and times only by being late, as those are that a drone
+/// seldom renews. Late by just a step, or early, they may mean that the numbers are shifted.
+bool AreOnlyLate(const PlaceErrors& places, const FlightMoments& moments)
+{
+    constexpr double Late = 0.3, Rough = 1; // seconds, metres
+    const auto tells = [](const auto& photo) { return photo.HasPlace() && photo.HasTime(); };
+    return places.lag > Late && std::ranges::all_of(moments.photos, tells) &&
+           std::abs(places.lag * moments.usualSpeed - moments.usualStep) > Rough;
+}
+
 } // namespace
 
 PhotoExposures FindExposures(std::span<const JqDomain::DjiMrkExposure> exposures,
-                             std::vector<NumberedPhoto> photos, OtherFlights others)
+                             const std::vector<NumberedPhoto>& photos, OtherFlights others)
 {
     PhotoExposures found;
     if (photos.empty() || exposures.empty())
@@ -202,17 +212,15 @@ PhotoExposures FindExposures(std::span<const JqDomain::DjiMrkExposure> exposures
         found.photos.push_back({.exposure = exposure ? exposure->line : nullptr,
                                 .isClear = isByNumber && doubts[i] < Doubt});
     }
-    // A drone that renews its place once a second is late by less than a step. Were the numbers
-    // shifted, places would be late by a whole one, or early.
-    constexpr double Late = 0.3, Rough = 1; // seconds, metres
-    const double lag = whole ? whole->places.lag : 0;
-    if (lag < Late || lag * moments.usualSpeed + Rough > moments.usualStep ||
-        !std::ranges::all_of(moments.photos, &FlightMoments::Photo::HasTime) ||
-        std::ranges::any_of(found.photos, &PhotoExposures::Photo::isClear))
-        return found;
-    for (NumberedPhoto& photo : photos)
-        photo.record = {}; // numbers and times tell more
-    return FindExposures(exposures, std::move(photos), moments.others);
+    if (whole && std::ranges::none_of(found.photos, &PhotoExposures::Photo::isClear) &&
+        AreOnlyLate(whole->places, moments)) {
+        found.clock = whole->clock.ahead;
+        for (std::size_t i = 0; i < shotOf.size(); ++i) {
+            const auto* exposure = moments.Find(moments.photos[shotOf[i]], whole->leads[0]);
+            found.photos[i] = {exposure ? exposure->line : nullptr, true};
+        }
+    }
+    return found;
 }
 
 } // namespace JqAlgorithm

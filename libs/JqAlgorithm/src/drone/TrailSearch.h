@@ -22,6 +22,6 @@ struct PhotoExposures {
 /// follows on 9999. Place, time and number each count by their precision, which the photos
 /// themselves tell.
 PhotoExposures FindExposures(std::span<const JqDomain::DjiMrkExposure> exposures,
-                             std::vector<NumberedPhoto> photos, OtherFlights others);
+                             const std::vector<NumberedPhoto>& photos, OtherFlights others);
 
 } // namespace JqAlgorithm
