@@ -782,19 +782,21 @@ TEST(PairPhotos, LatePlacesShiftNoCompleteFlight)
     }
 }
 
-/// A photo has the place that the drone knew last, up to a second before. But where the first photo
-/// and the last line are gone, the numbers only seem to run from the first line to the last.
+/// A photo has the place that the drone knew last, up to a second before, or two. But where the
+/// first photo and the last line are gone, the numbers only seem to run from the first line to the
+/// last.
 TEST(PairPhotos, PlacesRenewedOnceASecondTakeNoPosition)
 {
     constexpr int Count = 100;
-    constexpr double Begin = 0.88; // after the drone renewed its place
-    for (const bool isComplete : {true, false}) {
+    constexpr double Begin = 1.88; // after the drone renewed its place
+    for (const int late : {0, 1, -1}) {
+        const bool isComplete = late >= 0;
         auto exposures = Exposures(std::vector<std::string>(Count));
         std::vector<PhotoFile> photos;
         for (int i = 0; i < Count; ++i) {
             exposures[i].secondsOfWeek = 266402.3 + i;
             std::tie(exposures[i].latitude, exposures[i].longitude) = PlaceAt(Begin + i);
-            const double second = Begin + i + !isComplete, rough = (i * 7 % 5 - 2) * 1e-5;
+            const double second = Begin + i - late, rough = (i * 7 % 5 - 2) * 1e-5;
             const auto [latitude, longitude] = PlaceAt(isComplete ? std::floor(second) : second);
             photos.push_back({"DJI_" + std::to_string(Count + 1 + i),
                               "",
