@@ -169,13 +169,13 @@ std::optional<PhotoTrail> TrailOfWholeFlight(const FlightMoments& moments)
 }
 
 /// Whether places speak against numbers and times only by being late, as those are that a drone
-/// seldom renews. Late by just a step, or early, they may mean that the numbers are shifted.
+/// seldom renews. Late by whole steps, or early, they may mean that the numbers are shifted.
 bool AreOnlyLate(const PlaceErrors& places, const FlightMoments& moments)
 {
     constexpr double Late = 0.3, Rough = 1; // seconds, metres
     const auto tells = [](const auto& photo) { return photo.HasPlace() && photo.HasTime(); };
     return places.lag > Late && std::ranges::all_of(moments.photos, tells) &&
-           std::abs(places.lag * moments.usualSpeed - moments.usualStep) > Rough;
+           std::abs(std::remainder(places.lag * moments.usualSpeed, moments.usualStep)) > Rough;
 }
 
 } // namespace
