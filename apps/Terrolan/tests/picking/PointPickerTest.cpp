@@ -4,6 +4,7 @@
 #include "pointcloud/PointCloudPackageWorkflow.h"
 #include "pointcloud/TestCloud.h"
 
+#include <QLineF>
 #include <QSizeF>
 #include <gtest/gtest.h>
 
