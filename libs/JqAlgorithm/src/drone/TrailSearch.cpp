@@ -3,6 +3,7 @@
 #include "drone/TrailStarts.h"
 
 #include <algorithm>
+#include <ranges>
 #include <utility>
 
 namespace JqAlgorithm {
@@ -168,14 +169,21 @@ std::optional<PhotoTrail> TrailOfWholeFlight(const FlightMoments& moments)
     return isOff ? std::nullopt : std::optional(std::move(trail));
 }
 
-/// Whether places speak against numbers and times only by being late, as those are that a drone
-/// seldom renews. Late by whole steps, or early, they may mean that the numbers are shifted.
-bool AreOnlyLate(const PlaceErrors& places, const FlightMoments& moments)
+/// Whether numbers and times, which tell the same, outweigh places that aren't exact: a drone that
+/// seldom renews them seems to lose shots and lines. But all places together may tell of a shift,
+/// or a gap between lines of a lost one.
+bool IsSure(const PhotoTrail& whole, const PhotoTrail& likeliest, const FlightMoments& moments)
 {
-    constexpr double Late = 0.3, Rough = 1; // seconds, metres
-    const auto tells = [](const auto& photo) { return photo.HasPlace() && photo.HasTime(); };
-    return places.lag > Late && std::ranges::all_of(moments.photos, tells) &&
-           std::abs(std::remainder(places.lag * moments.usualSpeed, moments.usualStep)) > Rough;
+    constexpr double Exact = 0.3, Alike = 0.9; // metres; a shift fits at least nearly as well
+    const auto& leads = likeliest.leads;
+    const auto& places = likeliest.places;
+    const bool isShift = leads != whole.leads &&
+                         std::ranges::count(leads, leads[0]) == std::ssize(leads) &&
+                         Alike * places.spread < whole.places.spread;
+    return !isShift && (places.spread > Exact || AreAlike(whole, likeliest)) &&
+           std::ranges::all_of(moments.photos, &FlightMoments::Photo::HasTime) &&
+           std::ranges::none_of(moments.exposures | std::views::join,
+                                [](const auto& exposure) { return exposure.lostNext > 1; });
 }
 
 } // namespace
@@ -199,9 +207,12 @@ PhotoExposures FindExposures(std::span<const JqDomain::DjiMrkExposure> exposures
     }
     const FlightMoments moments(exposures, shots, std::move(others));
     TrailSearch search(moments);
-    const PhotoTrail& trail = search.Run();
-    const std::vector<double> doubts = search.Doubts();
+    const PhotoTrail& likeliest = search.Run();
     const std::optional<PhotoTrail> whole = TrailOfWholeFlight(moments);
+    const bool isSure = whole && IsSure(*whole, likeliest, moments);
+    const PhotoTrail& trail = isSure ? *whole : likeliest;
+    const std::vector<double> doubts =
+        isSure ? std::vector<double>(moments.photos.size()) : search.Doubts();
     found.clock = trail.clock.ahead;
     for (const std::size_t i : shotOf) {
         const auto& photo = moments.photos[i];
@@ -211,14 +222,6 @@ PhotoExposures FindExposures(std::span<const JqDomain::DjiMrkExposure> exposures
             exposure == numbered || (exposure && numbered && exposure->IsAt(*numbered));
         found.photos.push_back({.exposure = exposure ? exposure->line : nullptr,
                                 .isClear = isByNumber && doubts[i] < Doubt});
-    }
-    if (whole && std::ranges::none_of(found.photos, &PhotoExposures::Photo::isClear) &&
-        AreOnlyLate(whole->places, moments)) {
-        found.clock = whole->clock.ahead;
-        for (std::size_t i = 0; i < shotOf.size(); ++i) {
-            const auto* exposure = moments.Find(moments.photos[shotOf[i]], whole->leads[0]);
-            found.photos[i] = {exposure ? exposure->line : nullptr, true};
-        }
     }
     return found;
 }

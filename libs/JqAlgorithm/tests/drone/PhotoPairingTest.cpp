@@ -782,33 +782,45 @@ TEST(PairPhotos, LatePlacesShiftNoCompleteFlight)
     }
 }
 
-/// A photo has the place that the drone knew last, up to a second before, or two. But where the
-/// first photo and the last line are gone, the numbers only seem to run from the first line to the
-/// last.
+/// A photo has the place that the drone knew last, up to a second before, or two, and one a wrong
+/// one. But where a photo is gone at one end and a line at the other, the numbers only seem to run
+/// from the first line to the last.
 TEST(PairPhotos, PlacesRenewedOnceASecondTakeNoPosition)
 {
-    constexpr int Count = 100;
-    constexpr double Begin = 1.88; // after the drone renewed its place
-    for (const int late : {0, 1, -1}) {
-        const bool isComplete = late >= 0;
+    constexpr int Count = 100, Wrong = 50;
+    const struct {
+        const char* name;
+        int shift;
+        double late;
+    } cases[] = {
+        {"up to a second late", 0, 0},
+        {"up to two seconds late", 0, 1},
+        {"the first photo and the last line are gone", 1, 0},
+        {"the last photo and the first line are gone, places are a little late", -1, 0.2},
+    };
+    const auto secondOf = [](int i) { return 1.88 + i + i * 3 % 5 * 0.01; };
+    for (const auto& [name, shift, late] : cases) {
+        const bool isComplete = shift == 0;
         auto exposures = Exposures(std::vector<std::string>(Count));
         std::vector<PhotoFile> photos;
         for (int i = 0; i < Count; ++i) {
-            exposures[i].secondsOfWeek = 266402.3 + i;
-            std::tie(exposures[i].latitude, exposures[i].longitude) = PlaceAt(Begin + i);
-            const double second = Begin + i - late, rough = (i * 7 % 5 - 2) * 1e-5;
+            exposures[i].secondsOfWeek = 266400.42 + secondOf(i);
+            std::tie(exposures[i].latitude, exposures[i].longitude) = PlaceAt(secondOf(i));
+            const double second = secondOf(i + shift) - late;
             const auto [latitude, longitude] = PlaceAt(isComplete ? std::floor(second) : second);
-            photos.push_back({"DJI_" + std::to_string(Count + 1 + i),
-                              "",
-                              {.latitude = latitude + rough,
-                               .longitude = longitude - rough,
-                               .takenAt = std::floor(Gnss::ExposureTime(exposures[0]) + i)}});
+            const double rough = isComplete * (i * 7 % 5 - 2) * 1e-5;
+            photos.push_back(
+                {"DJI_" + std::to_string(Count + 1 + i),
+                 "",
+                 {.latitude = latitude + rough,
+                  .longitude = longitude - rough + (isComplete && i == Wrong ? 3e-4 : 0),
+                  .takenAt = std::floor(Gnss::ExposureTime(exposures[0]) + i + shift)}});
         }
         CountLines(exposures);
         const auto pairs = PairPhotos(exposures, photos);
-        ASSERT_EQ(pairs.has_value(), isComplete);
+        ASSERT_EQ(pairs.has_value(), isComplete) << name;
         for (std::size_t i = 0; pairs && i < Count; ++i)
-            EXPECT_EQ(pairs->photos[i], std::vector{i});
+            EXPECT_EQ(pairs->photos[i], std::vector{i}) << name;
     }
 }
 
