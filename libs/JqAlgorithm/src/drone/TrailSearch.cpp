@@ -169,9 +169,9 @@ std::optional<PhotoTrail> TrailOfWholeFlight(const FlightMoments& moments)
     return isOff ? std::nullopt : std::optional(std::move(trail));
 }
 
-/// Whether numbers and times, which tell the same, outweigh places that aren't exact: a drone that
-/// seldom renews them seems to lose shots and lines. But all places together may tell of a shift,
-/// or a gap between lines of a lost one.
+/// Whether numbers and times, which tell the same, outweigh places that aren't exact, or single odd
+/// ones: a drone that seldom renews them seems to lose shots and lines. But all places together may
+/// tell of a shift, or a gap between lines of a lost one.
 bool IsSure(const PhotoTrail& whole, const PhotoTrail& likeliest, const FlightMoments& moments)
 {
     constexpr double Exact = 0.3, Alike = 0.9; // metres; a shift fits at least nearly as well

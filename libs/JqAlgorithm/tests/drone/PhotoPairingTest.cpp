@@ -792,14 +792,18 @@ TEST(PairPhotos, PlacesRenewedOnceASecondTakeNoPosition)
         const char* name;
         int shift;
         double late;
+        bool isRenewed, isRough;
     } cases[] = {
-        {"up to a second late", 0, 0},
-        {"up to two seconds late", 0, 1},
-        {"the first photo and the last line are gone", 1, 0},
-        {"the last photo and the first line are gone, places are a little late", -1, 0.2},
+        {"up to a second late", 0, 0, true, true},
+        {"up to two seconds late", 0, 1, true, true},
+        {"exact, but for one", 0, 0, false, false},
+        {"the first photo and the last line are gone", 1, 0, false, false},
+        {"the first photo and the last line are gone, places are rough", 1, 0, false, true},
+        {"the last photo and the first line are gone, places are a little late", -1, 0.2, false,
+         false},
     };
     const auto secondOf = [](int i) { return 1.88 + i + i * 3 % 5 * 0.01; };
-    for (const auto& [name, shift, late] : cases) {
+    for (const auto& [name, shift, late, isRenewed, isRough] : cases) {
         const bool isComplete = shift == 0;
         auto exposures = Exposures(std::vector<std::string>(Count));
         std::vector<PhotoFile> photos;
@@ -807,13 +811,13 @@ TEST(PairPhotos, PlacesRenewedOnceASecondTakeNoPosition)
             exposures[i].secondsOfWeek = 266400.42 + secondOf(i);
             std::tie(exposures[i].latitude, exposures[i].longitude) = PlaceAt(secondOf(i));
             const double second = secondOf(i + shift) - late;
-            const auto [latitude, longitude] = PlaceAt(isComplete ? std::floor(second) : second);
-            const double rough = isComplete * (i * 7 % 5 - 2) * 1e-5;
+            const auto [latitude, longitude] = PlaceAt(isRenewed ? std::floor(second) : second);
+            const double rough = isRough * (i * 7 % 5 - 2) * 1e-5;
             photos.push_back(
                 {"DJI_" + std::to_string(Count + 1 + i),
                  "",
                  {.latitude = latitude + rough,
-                  .longitude = longitude - rough + (isComplete && i == Wrong ? 3e-4 : 0),
+                  .longitude = longitude - rough + (i == Wrong ? 3e-4 : 0),
                   .takenAt = std::floor(Gnss::ExposureTime(exposures[0]) + i + shift)}});
         }
         CountLines(exposures);
