@@ -183,19 +183,14 @@ bool BelongTogether(const std::string& word, const std::string& next, bool parte
 
 void JoinCaptions(TextRow& row, bool parted)
 {
-    TextRow captions;
-    for (const std::string& word : row) {
-        if (captions.size() > 1 && captions.back().empty() &&
-            BelongTogether(captions.end()[-2], word, parted))
-            captions.pop_back(); // "坐标 X"
-        if (!captions.empty() && BelongTogether(captions.back(), word, parted))
-            captions.back() += (word[0] > 0 ? " " : "") + word;
-        else
-            captions.push_back(word);
-        if (RoleOf(captions.back()) == ColumnRole::Coordinate)
-            captions.emplace_back(); // it stands above two columns
+    for (std::size_t i = 0; i < row.size(); ++i) {
+        while (i + 1 < row.size() && BelongTogether(row[i], row[i + 1], parted)) {
+            row[i] += (row[i + 1][0] > 0 ? " " : "") + row[i + 1];
+            row.erase(row.begin() + long(i) + 1);
+        }
+        if (RoleOf(row[i]) == ColumnRole::Coordinate)
+            row.insert(row.begin() + long(++i), ""); // it stands above two columns
     }
-    row = std::move(captions);
 }
 
 bool IsMeasured(const std::string& text)
@@ -370,10 +365,9 @@ void JoinWords(TextRows& rows)
     if (firstPoint == rows.end())
         return;
     const std::span above(rows.begin(), firstPoint);
-    const std::size_t columns = ReadColumns({*firstPoint}).columns.size();
     for (TextRow& row : above)
         if (HoldsCaptions(row))
-            JoinCaptions(row, row.size() > columns);
+            JoinCaptions(row, row.size() > ReadColumns({*firstPoint}).columns.size());
     AlignPoints(above, {firstPoint, rows.end()});
     const std::size_t width =
         std::ranges::find_if(*firstPoint | std::views::reverse, IsValue).base() -

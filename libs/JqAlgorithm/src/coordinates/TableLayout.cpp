@@ -56,6 +56,9 @@ std::size_t FindName(const TableColumns& columns, const TablePlace& place, bool 
                            place.kind != CoordinateKind::Geodetic));
     return std::ranges::min(std::views::iota(0L, first), {}, [&](long i) {
         const TableColumn& column = columns[i];
+        if (column.role == Unclear && TellsPointsApart(column) && columns[i + 1].HasNames() &&
+            std::ranges::all_of(columns[i + 1].texts, IsGap))
+            return -3; // above the names stands the first word of "控制 点号"
         if (column.HasNames())
             return column.role == Name || TellsPointsApart(column) ? -3 : -1;
         if (column.role == Group && name < first && TellsPointsApart(column))
