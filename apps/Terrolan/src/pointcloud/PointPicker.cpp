@@ -123,17 +123,16 @@ bool PointPicker::isClosedAt(double height) const
     const double whole = m[0] * m[5] - m[1] * m[4];
     const osg::Vec2d place((m[4] * y - m[5] * x) / whole, (m[1] * x - m[0] * y) / whole);
 
+    const MapExtent around{place.x(), place.x(), place.y(), place.y()};
     double nearest = HUGE_VAL, top = HUGE_VAL;
     for (double reach = 0.5; reach < 10 && nearest > reach; reach *= 2) {
-        const MapExtent range{place.x() - reach, place.x() + reach, place.y() - reach,
-                              place.y() + reach};
+        const auto query = PointCloudPackageQueryRequest().Over(around.Widened(reach, reach));
         for (const PointCloudSource& source : m_sources)
-            VisitPoints(source, PointCloudPackageQueryRequest().Over(range),
-                        [&](const PointCloudPackagePoint& point) {
-                            const double distance = (osg::Vec2d(point.x, point.y) - place).length();
-                            if (distance < nearest)
-                                nearest = distance, top = point.z;
-                        });
+            VisitPoints(source, query, [&](const PointCloudPackagePoint& point) {
+                const double distance = (osg::Vec2d(point.x, point.y) - place).length();
+                if (distance < nearest)
+                    nearest = distance, top = point.z;
+            });
     }
     return top > height - SightLine::LeastGap;
 }
@@ -142,16 +141,15 @@ bool PointPicker::isClosedAt(double height) const
 /// about half of their points, a roof only at its edge.
 bool PointPicker::isHidden(const Candidate& dot, const SightLine& sight) const
 {
-    const auto isWithin = [](const Candidate& point, double pixels) {
-        return point.distance <= pixels * pixels;
-    };
     const bool isCovered = std::ranges::any_of(m_points, [&](const Candidate& point) {
-        return isWithin(point, 2 * DotRadius) && point.depth < dot.depth - SightLine::LeastGap;
+        return point.isWithin(2 * DotRadius) && point.depth < dot.depth - SightLine::LeastGap;
     });
     const auto isClosed = [&](double height) { return isClosedAt(height); };
-    const auto heights = sight.heightsBefore(dot.depth, dot.place.z());
+    const double lowest = dot.place.z() + SightLine::LeastGap;
+    auto heights = sight.heightsBefore(dot.depth);
+    std::erase_if(heights, [=](double height) { return height < lowest; });
     return std::ranges::any_of(heights | std::views::take(3), isClosed) &&
-           (isCovered || !isWithin(dot, DotRadius) ||
+           (isCovered || !dot.isWithin(DotRadius) ||
             2 * std::ranges::count_if(heights, isClosed) > std::ssize(heights));
 }
 
@@ -168,12 +166,11 @@ const PointPicker::Candidate* PointPicker::seenByCamera() const
     const Candidate* front = nullptr;
     double before = seen->depth - SightLine::LeastGap;
     for (const Candidate& point : m_points)
-        if (point.distance <= DotRadius * DotRadius && point.depth < before)
+        if (point.isWithin(DotRadius) && point.depth < before)
             front = &point, before = point.depth;
     if (front && sightThrough(front->offset).isThinAt(front->depth))
         return front;
-    const bool isNear = seen->distance <= Radius * Radius;
-    return isNear || !sight.heightsBefore(HUGE_VAL, -HUGE_VAL).empty() ? seen : nullptr;
+    return seen->isWithin(Radius) || !sight.heightsBefore(HUGE_VAL).empty() ? seen : nullptr;
 }
 
 double PointPicker::reachForSurface() const

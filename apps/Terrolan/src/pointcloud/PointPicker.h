@@ -40,6 +40,8 @@ private:
         double distance = 0; // its square
         double depth = 0;
         std::size_t source = 0;
+
+        bool isWithin(double pixels) const { return distance <= pixels * pixels; }
     };
 
     void consider(const JqAlgorithm::PointViewVolume& volume,

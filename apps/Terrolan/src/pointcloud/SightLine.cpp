@@ -26,16 +26,13 @@ bool AnyStrip(const auto& isFree)
 
 SightLine::SightLine(std::vector<Point> points) : m_points(std::move(points))
 {
-    const auto distance = [](const Point& point) { return point.aside.length2(); };
-    if (m_points.size() > Enough) {
-        std::ranges::nth_element(m_points, m_points.begin() + Enough, {}, distance);
-        m_points.resize(Enough);
-    }
-    for (const Point& point : m_points)
-        m_radius = std::max(m_radius, point.aside.length());
+    std::ranges::sort(m_points, {}, [](const Point& point) { return point.aside.length2(); });
+    m_points.resize(std::min(m_points.size(), Enough));
+    if (!m_points.empty())
+        m_radius = m_points.back().aside.length();
 }
 
-std::vector<double> SightLine::heightsBefore(double depth, double height) const
+std::vector<double> SightLine::heightsBefore(double depth) const
 {
     std::vector<Point> inFront;
     for (const Point& point : m_points) // the nearer part of a slope isn't in front of the rest
@@ -54,11 +51,9 @@ std::vector<double> SightLine::heightsBefore(double depth, double height) const
     });
     if (isOpen)
         return {};
-    std::ranges::sort(inFront, {}, [](const Point& point) { return point.aside.length2(); });
     std::vector<double> heights;
     for (const Point& point : inFront | std::views::take(12))
-        if (point.height >= height + LeastGap)
-            heights.push_back(point.height);
+        heights.push_back(point.height);
     return heights;
 }
 

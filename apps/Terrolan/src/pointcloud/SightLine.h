@@ -22,15 +22,15 @@ public:
 
     explicit SightLine(std::vector<Point> points);
 
-    /// How high a surface may be that hides what is at that depth and height, by up to 12 points in
-    /// front, the nearest to the line first. Nothing can when they leave a broad strip free.
-    std::vector<double> heightsBefore(double depth, double height) const;
+    /// How high a surface may be that hides what is at that depth, by up to 12 points in front, the
+    /// nearest to the line first. Nothing can when they leave a broad strip free.
+    std::vector<double> heightsBefore(double depth) const;
     /// Whether what it meets at that depth is as thin as a wire.
     bool isThinAt(double depth) const;
 
 private:
-    std::vector<Point> m_points;
-    double m_radius = 0; // within which they lie
+    std::vector<Point> m_points; // the nearest first
+    double m_radius = 0;         // within which they lie
 };
 
 } // namespace Terrolan
