@@ -160,14 +160,12 @@ PointHeightIndex PointCloudPickController::pointsNear(double east, double north)
     const auto farthest = [&] { return isOnCloud || !points->empty() ? 64 : 8; };
     for (double reach = 1; points->size() < enough && reach <= farthest(); reach *= 2) {
         points->clear();
+        const auto query = PointCloudPackageQueryRequest().Over(
+            {east - reach, east + reach, north - reach, north + reach});
         for (const PointCloudSource& cloud : clouds)
-            VisitAllPoints(cloud,
-                           PointCloudPackageQueryRequest().Over(
-                               {east - reach, east + reach, north - reach, north + reach}),
-                           [&](const PointCloudPackagePoint& point) {
-                               points->push_back(
-                                   osg::Vec3d(point.x - east, point.y - north, point.z));
-                           });
+            VisitAllPoints(cloud, query, [&](const PointCloudPackagePoint& point) {
+                points->push_back(osg::Vec3d(point.x - east, point.y - north, point.z));
+            });
     }
     return {points, {east, north, 0}};
 }
