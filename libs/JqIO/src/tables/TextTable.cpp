@@ -27,19 +27,10 @@ using Rows = JqDomain::TextRows;
 std::vector<std::string_view> LinesOf(std::string_view text)
 {
     std::vector<std::string_view> lines;
-    const auto forEachPart = [](std::string_view rest, char separator, auto take) {
-        while (!rest.empty()) {
-            const auto part = rest.substr(0, rest.find(separator));
-            take(part);
-            rest.remove_prefix(std::min(part.size() + 1, rest.size()));
-        }
-    };
-    forEachPart(text, '\n', [&](std::string_view part) {
-        forEachPart(part, '\r', [&](std::string_view line) {
+    for (const auto part : std::views::split(text, '\n'))
+        for (const auto line : std::views::split(part, '\r'))
             if (std::ranges::any_of(line, [](unsigned char c) { return c > ' '; }))
-                lines.push_back(line);
-        });
-    });
+                lines.emplace_back(line.begin(), line.end());
     return lines;
 }
 
