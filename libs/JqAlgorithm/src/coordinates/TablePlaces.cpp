@@ -215,10 +215,12 @@ void FindHeights(const TableColumns& columns, std::vector<TablePlace>& places)
 bool MayBePlace(std::span<const TableColumn> columns)
 {
     std::string letters;
-    for (const TableColumn& column : columns)
-        letters += column.role > ColumnRole::Unclear ? "??" : column.caption.substr(0, 1);
-    return (letters.size() == 1 || letters == "BLH" || letters == "XYH") &&
-           std::ranges::all_of(columns, &TableColumn::IsNumeric);
+    for (const TableColumn& column : columns) {
+        if (column.role > ColumnRole::Unclear || !column.IsNumeric())
+            return false;
+        letters += column.caption.substr(0, 1);
+    }
+    return letters.size() == 1 || letters == "BLH" || letters == "XYH";
 }
 
 /// Lets the values of two coordinates say what they prove.
