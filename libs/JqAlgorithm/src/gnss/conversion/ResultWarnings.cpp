@@ -76,8 +76,8 @@ std::string DescribeSlope(Project project, const AdjustmentResult& free,
     const auto sloping = CoordinateRows(project, &free);
     double off = 0;
     for (std::size_t i = 0; i < level.size(); ++i)
-        off = std::fmax(off, std::abs(level[i].targetHeight.value_or(NAN) -
-                                      sloping[i].targetHeight.value_or(NAN)));
+        if (level[i].targetHeight && sloping[i].targetHeight)
+            off = std::max(off, std::abs(*level[i].targetHeight - *sloping[i].targetHeight));
     const double noise = FindFitReach(project, CommonPointFitKind::Height, sloping).error;
     if (!fit.heightFitted || off <= std::max(3 * KnownSigma, noise))
         return {};
