@@ -160,31 +160,32 @@ void JoinAngles(TableColumns& columns)
     }
 }
 
-/// Whether a caption goes on with the next word. `parted` ones may have blanks between all signs.
-bool BelongTogether(const std::string& word, const std::string& next, bool parted)
+/// Whether a caption goes on with the next word. Where there are `tooMany`, longer ones do, too.
+bool BelongTogether(const std::string& word, const std::string& next, bool tooMany)
 {
     using enum ColumnRole;
+    constexpr std::string_view endings = "号 称 度 程 值 方 向 坐 ′ ″"; // no caption begins so
+    const std::string sign = next.substr(0, std::min(next.find_first_of("()"), next.find("（")));
+    const auto isSign = [](const std::string& text) { return text.size() == 3 && text >= "一"; };
     const ColumnRole first = RoleOf(word), second = RoleOf(next);
-    const auto isSign = [](const std::string& text) { return text.size() == 3 && text[2] < 0; };
-    const auto isCoordinate = [](ColumnRole role) { return role >= Latitude && role <= East; };
-    if (next.starts_with('(') || next.starts_with("（")) // "X (m)"
+    const bool isAxis = second >= Latitude && second <= East;
+    if (endings.find(sign) != endings.npos) // or a unit, "X (m)"
         return true;
-    if (parted && isSign(word) && isSign(next)) // "距 离", "高 程"; but not "北 东" or "序 点"
-        return (word != "序" || next == "号") &&
-               (first == Unclear || second == Unclear || std::max(first, second) <= Other);
-    if (first == Name || first == AnyName) // "点 名", "Point ID"; but not "点名 序号"
-        return (word[0] > 0 || isSign(word)) && second >= Number && second <= Name;
-    if (next[0] > 0) // "纬度 B", "坐标 X", "Ellipsoid Height"; but not "X Y"
-        return first >= Height ? second >= Height
-                               : isCoordinate(second) && (first == second || first == Coordinate);
-    return (isCoordinate(first) && (second == Coordinate || next == "坐" || next == "标")) ||
-           (next == "高" && (word == "大地" || word == "正常" || word == "椭球"));
+    if (first > Other) // "X 坐标", "纬度 B", "Ellipsoid Height"; but not "X Y"
+        return second == Coordinate || word.ends_with("坐") ||
+               (next[0] > 0 && (std::min(first, Height) == std::min(second, Height) ||
+                                (first == Coordinate && isAxis)));
+    if (word[0] > 0 || next[0] > 0) // "Point ID"
+        return (first == Name || first == AnyName) && second >= Number && second <= Name;
+    const bool isOpen = first == Unclear || (first == Group && second == Name); // "里程 桩号"
+    return isSign(sign) && !isAxis && word != "序" &&
+           (isSign(word) || (isOpen && (tooMany || second >= Height)));
 }
 
-void JoinCaptions(TextRow& row, bool parted)
+void JoinCaptions(TextRow& row, bool tooMany)
 {
     for (std::size_t i = 0; i < row.size(); ++i) {
-        while (i + 1 < row.size() && BelongTogether(row[i], row[i + 1], parted)) {
+        while (i + 1 < row.size() && BelongTogether(row[i], row[i + 1], tooMany)) {
             row[i] += (row[i + 1][0] > 0 ? " " : "") + row[i + 1];
             row.erase(row.begin() + long(i) + 1);
         }
@@ -366,8 +367,12 @@ void JoinWords(TextRows& rows)
         return;
     const std::span above(rows.begin(), firstPoint);
     for (TextRow& row : above)
-        if (HoldsCaptions(row))
-            JoinCaptions(row, row.size() > ReadColumns({*firstPoint}).columns.size());
+        if (HoldsCaptions(row)) {
+            const TextRow words = row;
+            JoinCaptions(row, false);
+            if (row.size() > ReadColumns(rows).columns.size())
+                JoinCaptions(row = words, true);
+        }
     AlignPoints(above, {firstPoint, rows.end()});
     const std::size_t width =
         std::ranges::find_if(*firstPoint | std::views::reverse, IsValue).base() -
