@@ -164,7 +164,7 @@ void JoinAngles(TableColumns& columns)
 bool BelongTogether(const std::string& word, const std::string& next, bool tooMany)
 {
     using enum ColumnRole;
-    constexpr std::string_view endings = "号 称 度 程 值 方 向 坐 ′ ″"; // no caption begins so
+    constexpr std::string_view endings = "号 称 度 程 值 方 向 型 ′ ″"; // few begin so
     const std::string sign = next.substr(0, std::min(next.find_first_of("()"), next.find("（")));
     const auto isSign = [](const std::string& text) { return text.size() == 3 && text >= "一"; };
     const ColumnRole first = RoleOf(word), second = RoleOf(next);
@@ -172,20 +172,24 @@ bool BelongTogether(const std::string& word, const std::string& next, bool tooMa
     if (endings.find(sign) != endings.npos) // or a unit, "X (m)"
         return true;
     if (first > Other) // "X 坐标", "纬度 B", "Ellipsoid Height"; but not "X Y"
-        return second == Coordinate || word.ends_with("坐") ||
+        return second == Coordinate || next == "坐" || word.ends_with("坐") ||
                (next[0] > 0 && (std::min(first, Height) == std::min(second, Height) ||
                                 (first == Coordinate && isAxis)));
     if (word[0] > 0 || next[0] > 0) // "Point ID"
         return (first == Name || first == AnyName) && second >= Number && second <= Name;
-    const bool isOpen = first == Unclear || (first == Group && second == Name); // "里程 桩号"
+    if (second >= Height) // "标 高", "大地 高"; but not "材质 高 程"
+        return std::string_view("大地 正常 椭球").find(word) != word.npos ||
+               (first == Unclear && (isSign(word) || tooMany));
     return isSign(sign) && !isAxis && word != "序" &&
-           (isSign(word) || (isOpen && (tooMany || second >= Height)));
+           (isSign(word) ||
+            (tooMany && (first == Unclear || word == "里程" || (first == Name && next == "名"))));
 }
 
 void JoinCaptions(TextRow& row, bool tooMany)
 {
     for (std::size_t i = 0; i < row.size(); ++i) {
-        while (i + 1 < row.size() && BelongTogether(row[i], row[i + 1], tooMany)) {
+        const bool mayBeLong = tooMany && row[i].size() == 3; // whole words stay apart
+        while (i + 1 < row.size() && BelongTogether(row[i], row[i + 1], mayBeLong)) {
             row[i] += (row[i + 1][0] > 0 ? " " : "") + row[i + 1];
             row.erase(row.begin() + long(i) + 1);
         }
@@ -366,11 +370,12 @@ void JoinWords(TextRows& rows)
     if (firstPoint == rows.end())
         return;
     const std::span above(rows.begin(), firstPoint);
+    const std::size_t columns = ReadColumns(rows).columns.size();
     for (TextRow& row : above)
         if (HoldsCaptions(row)) {
             const TextRow words = row;
             JoinCaptions(row, false);
-            if (row.size() > ReadColumns(rows).columns.size())
+            if (row.size() > columns)
                 JoinCaptions(row = words, true);
         }
     AlignPoints(above, {firstPoint, rows.end()});
