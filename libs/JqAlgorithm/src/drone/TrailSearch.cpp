@@ -3,6 +3,8 @@
 #include "drone/TrailStarts.h"
 
 #include <algorithm>
+#include <functional>
+#include <numeric>
 #include <ranges>
 #include <utility>
 
@@ -170,17 +172,21 @@ std::optional<PhotoTrail> TrailOfWholeFlight(const FlightMoments& moments)
 }
 
 /// Whether numbers and times, which tell the same, outweigh places that aren't exact, or single odd
-/// ones: a drone that seldom renews them seems to lose shots and lines. But all places together may
-/// tell of a shift, or a gap between lines of a lost one.
+/// ones: a drone that seldom renews them seems to lose shots and lines. But places may tell of a
+/// shift, or a gap between lines of a lost one.
 bool IsSure(const PhotoTrail& whole, const PhotoTrail& likeliest, const FlightMoments& moments)
 {
     constexpr double Exact = 0.3, Alike = 0.9; // metres; a shift fits at least nearly as well
+    constexpr double Early = -0.3;             // seconds; no drone knows where it will be
+    constexpr int Few = 2;                     // late places look like many lost shots and lines
     const auto& leads = likeliest.leads;
     const auto& places = likeliest.places;
-    const bool isShift = leads != whole.leads &&
-                         std::ranges::count(leads, leads[0]) == std::ssize(leads) &&
-                         Alike * places.spread < whole.places.spread;
-    return !isShift && (places.spread > Exact || AreAlike(whole, likeliest)) &&
+    const int steps = std::inner_product(leads.begin() + 1, leads.end(), leads.begin(), 0,
+                                         std::plus{}, std::not_equal_to{});
+    const bool isShift =
+        leads != whole.leads && steps <= Few && Alike * places.spread < whole.places.spread;
+    return !isShift && whole.places.lag > Early &&
+           (places.spread > Exact || AreAlike(whole, likeliest)) &&
            std::ranges::all_of(moments.photos, &FlightMoments::Photo::HasTime) &&
            std::ranges::none_of(moments.exposures | std::views::join,
                                 [](const auto& exposure) { return exposure.lostNext > 1; });

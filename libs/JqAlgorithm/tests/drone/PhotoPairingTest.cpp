@@ -793,6 +793,7 @@ TEST(PairPhotos, PlacesRenewedOnceASecondTakeNoPosition)
         int shift;
         double late;
         bool isRenewed, isRough;
+        int from = 0; // the first photo that the shift moves
     } cases[] = {
         {"up to a second late", 0, 0, true, true},
         {"up to two seconds late", 0, 1, true, true},
@@ -801,16 +802,18 @@ TEST(PairPhotos, PlacesRenewedOnceASecondTakeNoPosition)
         {"the first photo and the last line are gone, places are rough", 1, 0, false, true},
         {"the last photo and the first line are gone, places are a little late", -1, 0.2, false,
          false},
+        {"a shot amid and the last line are gone, places are rough", 1, 0, false, true, 30},
     };
     const auto secondOf = [](int i) { return 1.88 + i + i * 3 % 5 * 0.01; };
-    for (const auto& [name, shift, late, isRenewed, isRough] : cases) {
+    for (const auto& [name, shift, late, isRenewed, isRough, from] : cases) {
         const bool isComplete = shift == 0;
+        const auto shotOf = [&](int i) { return i < from ? i : i + shift; };
         auto exposures = Exposures(std::vector<std::string>(Count));
         std::vector<PhotoFile> photos;
         for (int i = 0; i < Count; ++i) {
             exposures[i].secondsOfWeek = 266400.42 + secondOf(i);
             std::tie(exposures[i].latitude, exposures[i].longitude) = PlaceAt(secondOf(i));
-            const double second = secondOf(i + shift) - late;
+            const double second = secondOf(shotOf(i)) - late;
             const auto [latitude, longitude] = PlaceAt(isRenewed ? std::floor(second) : second);
             const double rough = isRough * (i * 7 % 5 - 2) * 1e-5;
             photos.push_back(
@@ -818,13 +821,15 @@ TEST(PairPhotos, PlacesRenewedOnceASecondTakeNoPosition)
                  "",
                  {.latitude = latitude + rough,
                   .longitude = longitude - rough + (i == Wrong ? 3e-4 : 0),
-                  .takenAt = std::floor(Gnss::ExposureTime(exposures[0]) + i + shift)}});
+                  .takenAt = std::floor(Gnss::ExposureTime(exposures[0]) + shotOf(i))}});
         }
         CountLines(exposures);
         const auto pairs = PairPhotos(exposures, photos);
-        ASSERT_EQ(pairs.has_value(), isComplete) << name;
-        for (std::size_t i = 0; pairs && i < Count; ++i)
-            EXPECT_EQ(pairs->photos[i], std::vector{i}) << name;
+        ASSERT_EQ(pairs.has_value(), isComplete || from > 0) << name;
+        for (int i = 0; pairs && i < Count; ++i)
+            EXPECT_TRUE(pairs->photos[i] == std::vector{std::size_t(shotOf(i))} ||
+                        (!isComplete && pairs->photos[i].empty()))
+                << name << ", photo " << i;
     }
 }
 
