@@ -98,10 +98,12 @@ public:
         };
         Require(copy(source, *m_dataset, bands, nullptr, 0, 0, 0, nullptr), WarpFailed);
         GDALRasterBand& first = *source.GetRasterBand(1);
-        if (first.GetMaskFlags() == GMF_PER_DATASET)
+        GDALRasterBand& last = *source.GetRasterBand(bands);
+        const bool isAlpha = bands == 2 && last.GetColorInterpretation() == GCI_AlphaBand;
+        if (isAlpha || first.GetMaskFlags() == GMF_PER_DATASET)
             Require(m_dataset->CreateMaskBand(GMF_PER_DATASET) == CE_None &&
-                        copy(*first.GetMaskBand(), *m_dataset->GetRasterBand(1)->GetMaskBand(), 0,
-                             0, nullptr),
+                        copy(isAlpha ? last : *first.GetMaskBand(),
+                             *m_dataset->GetRasterBand(1)->GetMaskBand(), 0, 0, nullptr),
                     WarpFailed);
     }
 
