@@ -103,8 +103,6 @@ RowSource TransformedHeights(const RasterTransformRun& run)
             if (!units[band].InMetres())
                 units[band].FromMetres(cellsOfBand);
         }
-        for (double& cell : std::span(heights).subspan(units.size() * bandCells))
-            cell = std::max(cell, 0.0); // the warp has filled holes with the model's own sign
         GDALCopyWords64(heights.data(), GDT_Float64, sizeof(double), cells, type,
                         GDALGetDataTypeSizeBytes(type), heights.size());
     };

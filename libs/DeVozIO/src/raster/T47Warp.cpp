@@ -123,7 +123,7 @@ public:
         for (GDALRasterBand* band : source.GetBands()) {
             m_hasColourTable |= band->GetColorTable() != nullptr;
             if (const auto noData = StoredNoData(*band))
-                m_blanks.push_back(*noData);
+                m_blanks.push_back(band->GetColorInterpretation() == GCI_AlphaBand ? 0 : *noData);
         }
         m_hasNoData = std::ssize(m_blanks) == bands;
         if (!m_hasNoData)

@@ -312,22 +312,26 @@ TEST_F(RasterTransform, HolesThatAFileDoesNotMarkAreMarkedAndNeitherMovedNorMixe
 
 TEST_F(RasterTransform, HolesThatASecondBandTellsAreNotMixedWithTheGround)
 {
-    TestRaster{.bands = 2,
-               .type = GDT_Float32,
-               .options = {"ALPHA=YES"},
-               .value = [](int x, int y,
-                           int band) { return x / 10 == 2 && y / 10 == 3 ? 0
-                                              : band                     ? 255
-                                                                         : 50; }}
-        .Write(request.inputPath);
     request.elevationMode = true;
     request.parameters = Site("114");
-    const Image image = Convert("out.tif");
-    const auto heights = image.Cells(), seen = image.Cells(2);
-    for (std::size_t i = 0; i < heights.size(); ++i)
-        EXPECT_TRUE(seen[i] == 0 || (seen[i] == 255 && std::abs(heights[i] - 50) < 1e-3))
-            << heights[i] << ' ' << seen[i];
-    EXPECT_EQ(std::ranges::count(seen, 255), 64 * 64 - 100);
+    for (const std::optional<double> noData : {std::optional<double>(), {-9999}, {9999}}) {
+        SCOPED_TRACE(noData.value_or(0));
+        TestRaster{.bands = 2,
+                   .type = GDT_Float32,
+                   .noData = noData,
+                   .options = {"ALPHA=YES"},
+                   .value =
+                       [](int x, int y, int band) {
+                           return x / 10 == 2 && y / 10 == 3 ? 0 : band ? 255 : 50;
+                       }}
+            .Write(request.inputPath);
+        const Image image = Convert("out.tif");
+        const auto heights = image.Cells(), seen = image.Cells(2);
+        for (std::size_t i = 0; i < heights.size(); ++i)
+            EXPECT_TRUE(seen[i] == 0 || (seen[i] == 255 && std::abs(heights[i] - 50) < 1e-3))
+                << heights[i] << ' ' << seen[i];
+        EXPECT_EQ(std::ranges::count(seen, 255), 64 * 64 - 100);
+    }
 }
 
 TEST_F(RasterTransform, DeepCellsThatMayBeGroundStayAsReadersKnowThem)
