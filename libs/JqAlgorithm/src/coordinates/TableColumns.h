@@ -3,7 +3,10 @@
 #include "tables/TableRecords.h"
 
 #include <optional>
+#include <span>
 #include <string_view>
+#include <utility>
+#include <vector>
 
 // What the columns of a table say about themselves: by their captions, and by their first rows.
 namespace JqAlgorithm {
@@ -54,6 +57,25 @@ struct TableSample {
     std::size_t firstRow = 0; ///< the captions or the first point, below titles and notes
 };
 
+/// To tell what the columns hold.
+constexpr std::size_t EnoughPoints = 300;
+
+/// The first line of known words with one that the caption holds tells.
+ColumnRole RoleOf(std::string_view caption);
+
+/// Whether a caption names a coordinate or a height.
+bool NamesValue(const std::string& caption);
+
+/// Whether a cell holds a number or an angle.
+bool IsValue(const std::string& text);
+
+/// A title or a note has fewer words, or names no coordinate.
+bool HoldsCaptions(const JqDomain::TextRow& row);
+
+/// The rows above the first point hold captions in one line, or in more below those that go across
+/// several columns. Tells also the first of these rows.
+std::pair<JqDomain::TextRow, std::size_t> ReadCaptions(std::span<const JqDomain::TextRow> above);
+
 /// Whether two values stand side by side, but for empty cells. Land offices put lines such as
 /// "带号=39" above their points, and before each parcel one that ends in "@".
 bool MayBePoint(const JqDomain::TextRow& row);
@@ -63,9 +85,5 @@ bool IsGap(std::string_view cell);
 
 /// Without empty columns that have no caption: the right halves of merged cells.
 TableSample ReadColumns(const JqDomain::TextRows& rows);
-
-/// Of lines that were split at blanks, joins the words of captions and of names such as "GPS 1",
-/// and drops units behind numbers, so that all stand in their columns.
-void JoinWords(JqDomain::TextRows& rows);
 
 } // namespace JqAlgorithm

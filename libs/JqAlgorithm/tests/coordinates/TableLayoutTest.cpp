@@ -1,7 +1,7 @@
 #include "coordinates/TableLayout.h"
 
 #include "coordinates/CoordinateNotation.h"
-#include "coordinates/TableColumns.h"
+#include "coordinates/TableWords.h"
 
 #include <array>
 #include <gmock/gmock.h>

@@ -1,8 +1,8 @@
 #include "tables/LocalTableFileRepository.h"
 
 #include "Errors.h"
-#include "coordinates/TableColumns.h"
 #include "coordinates/TableLayout.h"
+#include "coordinates/TableWords.h"
 #include "tables/TextTable.h"
 #include "tables/Workbook.h"
 #include "text/Utf8.h"
