@@ -14,6 +14,11 @@ using namespace JqDomain;
 
 namespace {
 
+bool IsAxis(ColumnRole role)
+{
+    return role >= ColumnRole::Latitude && role <= ColumnRole::East;
+}
+
 /// Whether a caption goes on with the next word. Blanks may part its signs: in pairs, "点 名", and
 /// where it `mayBeLong` in longer words, "控 制 点".
 bool BelongTogether(const std::string& word, const std::string& next, bool mayBeLong)
@@ -23,19 +28,18 @@ bool BelongTogether(const std::string& word, const std::string& next, bool mayBe
     const std::string sign = next.substr(0, std::min(next.find_first_of("()"), next.find("（")));
     const auto isSign = [](const std::string& text) { return text.size() == 3 && text >= "一"; };
     const ColumnRole first = RoleOf(word), second = RoleOf(next);
-    const bool isAxis = second >= Latitude && second <= East;
     if (endings.find(sign) != endings.npos) // or a unit, "X (m)"
         return true;
     if (first > Other) // "X 坐标", "纬度 B", "Ellipsoid Height"; but not "X Y"
         return second == Coordinate || next == "坐" || word.ends_with("坐") ||
                (next[0] > 0 && (std::min(first, Height) == std::min(second, Height) ||
-                                (first == Coordinate && isAxis)));
+                                (first == Coordinate && IsAxis(second))));
     if (word[0] > 0 || next[0] > 0) // "Point ID"
         return (first == Name || first == AnyName) && second >= Number && second <= Name;
     if (second >= Height) // "标 高", "大地 高"; but not "材质 高 程"
         return std::string_view("大地 正常 椭球").find(word) != word.npos ||
                (first == Unclear && (isSign(word) || mayBeLong));
-    return isSign(sign) && !isAxis && word != "序" &&
+    return isSign(sign) && !IsAxis(second) && word != "序" &&
            (isSign(word) ||
             (mayBeLong && (first == Unclear || word == "里程" || (first == Name && next == "名"))));
 }
@@ -155,6 +159,9 @@ void JoinWords(TextRows& rows)
             JoinCaptions(row, false);
             if (row.size() > columns)
                 JoinCaptions(row = words, true);
+            if ((words.back() == "表" || words.back() == "果") &&
+                std::ranges::count_if(words, IsAxis, RoleOf) < 2)
+                row.resize(1); // a title; captions that end in "水 表" mostly name two axes
         }
     AlignPoints(above, {firstPoint, rows.end()});
     const std::size_t width =
