@@ -81,6 +81,7 @@ ColumnRole RoleOf(std::string_view caption)
     using enum ColumnRole;
     constexpr std::pair<ColumnRole, std::string_view> roles[] = {
         {Unknown, "Δ 分段"}, // saved projection deformations are read back as they stand
+        {AnyName, "断面桩号 工点名 工点号"},
         {Name, "点号 点名 桩号"},
         {Group, "断面"}, // even 横断面
         {North, "纵"},
