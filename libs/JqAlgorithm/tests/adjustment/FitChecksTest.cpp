@@ -222,6 +222,20 @@ TEST(FitChecks, HeightsThatAConstantLeavesOffAreNamedAndAPlaneMendsThem)
     }
 }
 
+// As those of an imported list do, beside its latitudes and longitudes.
+TEST(FitChecks, HeightsThatWaitToBeTickedTellOfASlopingGeoid)
+{
+    FittedNetwork network(HeightFittingType::Constant);
+    for (const char* name : {"P1", "P2", "P8", "P9"}) {
+        const double east = network.TruePlane(name)[1] - network.TruePlane("P5")[1];
+        network.Know(name, {0, 0, 14 + 1.4e-4 * east});
+        network.project.controls.back().targetVertical = false;
+    }
+    network.project.projection.forward = {.CX = 1e-4, .a = 14};
+    for (const auto mode : {AdjustmentMode::Free, AdjustmentMode::TwoDimensional})
+        EXPECT_THAT(network.Warnings(mode), ElementsAre(HasSubstr("高程异常有倾斜")));
+}
+
 TEST(FitChecks, TrajectoriesFromAKnownBaseNeedNoNetworkToCompareThemWith)
 {
     FittedNetwork network(HeightFittingType::Constant);

@@ -69,6 +69,9 @@ std::string DescribeSlope(Project project, const AdjustmentResult& free,
                           std::span<const CoordinateRow> level)
 {
     project.projection.forward.Type = JqDomain::HeightFittingType::Plane;
+    if (std::ranges::none_of(project.controls, &ControlPoint::FitsHeight))
+        for (ControlPoint& control : project.controls)
+            control.targetVertical = TakesPart(control); // known heights that wait to be ticked
     const auto fit = CheckControlPointsBeforeAdjustment(project, {}, {}, &free);
     project.projection = fit.settings;
     project.commonPointFit = fit.settings.forward;
@@ -183,7 +186,8 @@ KnownDoubts FindKnownDoubts(const Project& project, const AdjustmentResult& resu
         doubts.warnings.push_back(DescribeOtherPlane(place, position));
     doubts.checks.insert(doubts.checks.end(), {plane.Note(), heights.Note()});
     if (HasLevelHeights(project) && height.suspects.empty() && doubts.offset.empty())
-        doubts.warnings.push_back(DescribeSlope(project, free, CoordinateRows(project, &result)));
+        doubts.warnings.push_back(DescribeSlope(
+            project, free, result.heightConstrained ? CoordinateRows(project, &result) : rows));
     std::erase(doubts.warnings, "");
     return doubts;
 }
