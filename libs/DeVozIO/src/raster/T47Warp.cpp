@@ -98,12 +98,10 @@ public:
         };
         Require(copy(source, *m_dataset, bands, nullptr, 0, 0, 0, nullptr), WarpFailed);
         GDALRasterBand& first = *source.GetRasterBand(1);
-        GDALRasterBand& last = *source.GetRasterBand(bands);
-        const bool isAlpha = bands == 2 && last.GetColorInterpretation() == GCI_AlphaBand;
-        if (isAlpha || first.GetMaskFlags() == GMF_PER_DATASET)
+        if (first.GetMaskFlags() == GMF_PER_DATASET)
             Require(m_dataset->CreateMaskBand(GMF_PER_DATASET) == CE_None &&
-                        copy(isAlpha ? last : *first.GetMaskBand(),
-                             *m_dataset->GetRasterBand(1)->GetMaskBand(), 0, 0, nullptr),
+                        copy(*first.GetMaskBand(), *m_dataset->GetRasterBand(1)->GetMaskBand(), 0,
+                             0, nullptr),
                     WarpFailed);
     }
 
@@ -128,6 +126,7 @@ public:
         m_hasNoData = std::ssize(m_blanks) == bands;
         if (!m_hasNoData)
             m_blanks.assign(bands, 0);
+        m_hasAlpha = source.GetRasterBand(bands)->GetColorInterpretation() == GCI_AlphaBand;
     }
 
     /// In blocks, one a thread: the library's own threads share only the innermost loop.
@@ -205,14 +204,19 @@ private:
         options->pTransformerArg = transformer.get();
         options->eResampleAlg = m_hasColourTable ? GRA_NearestNeighbour : GRA_Bilinear;
         // The grids have one scale. GDAL would guess it for each block, and blur the thin ones.
-        for (const char* option : {"NUM_THREADS=1", "XSCALE=1", "YSCALE=1"})
+        // Any alpha above 0 counts in full: GDAL would mix the rest with what was there before.
+        for (const char* option : {"NUM_THREADS=1", "XSCALE=1", "YSCALE=1", "SRC_ALPHA_MAX=1e-6"})
             options->papszWarpOptions = CSLAddString(options->papszWarpOptions, option);
         GDALWarpInitDefaultBandMapping(options.get(), m_blanks.size());
+        options->nSrcAlphaBand = m_hasAlpha && m_blanks.size() == 2 ? 2 : 0; // beside heights
         if (m_hasNoData) {
             GDALWarpInitSrcNoDataReal(options.get(), 0);
             GDALWarpInitDstNoDataReal(options.get(), 0);
-            std::ranges::copy(m_blanks, options->padfSrcNoDataReal);
-            std::ranges::copy(m_blanks, options->padfDstNoDataReal);
+            for (double* noData : {options->padfSrcNoDataReal, options->padfDstNoDataReal}) {
+                std::ranges::copy(m_blanks, noData);
+                if (m_hasAlpha && m_blanks[0] != 0) // or a photo's edge would be dark and opaque
+                    noData[m_blanks.size() - 1] = -1;
+            }
         }
 
         GDALWarpOperation operation;
@@ -240,6 +244,7 @@ private:
     T47WarpTransformerArgs m_args;
     GDALDataType m_type;
     int m_width;
+    bool m_hasAlpha = false; // in the last band
     bool m_hasColourTable = false;
     bool m_hasNoData = false;
     std::vector<double> m_blanks; // for each band

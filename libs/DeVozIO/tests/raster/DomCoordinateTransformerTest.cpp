@@ -314,10 +314,13 @@ TEST_F(RasterTransform, HolesThatASecondBandTellsAreNotMixedWithTheGround)
 {
     request.elevationMode = true;
     request.parameters = Site("114");
-    for (const std::optional<double> noData : {std::optional<double>(), {-9999}, {9999}}) {
+    const std::pair<GDALDataType, std::optional<double>> cases[] = {
+        {GDT_Float32, {}}, {GDT_Float32, -9999}, {GDT_Float32, 9999}, {GDT_UInt16, {}}};
+    for (const auto& [type, noData] : cases) {
         SCOPED_TRACE(noData.value_or(0));
         TestRaster{.bands = 2,
-                   .type = GDT_Float32,
+                   .type = type,
+                   .geoTransform = {500000, 200, 0, 3400000, 0, -200}, // moves cells by a part
                    .noData = noData,
                    .options = {"ALPHA=YES"},
                    .value =
@@ -635,4 +638,14 @@ TEST_F(RasterTransform, PalettesAndAlphaKeepTheirColours)
     const Image fromAlpha = Convert("d.jpg");
     EXPECT_NEAR(fromAlpha.Cells(1)[100], 75, 3);
     EXPECT_NEAR(fromAlpha.Cells(3)[100], 195, 3);
+
+    TestRaster{.bands = 4,
+               .geoTransform = {400000, 1000, 0, 3400000, 0, -1000},
+               .noData = -10000,
+               .value = [](int x, int, int) { return x < 32 ? 0 : 255; }}
+        .Write(request.inputPath);
+    const Image edged = Convert("e.tif");
+    const auto seen = edged.Cells(4);
+    EXPECT_TRUE(edged.Cells(1) == seen); // no dark edge that is opaque
+    EXPECT_THAT(seen, testing::Contains(testing::AllOf(testing::Gt(0), testing::Lt(255))));
 }
